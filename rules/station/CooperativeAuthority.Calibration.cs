@@ -61,14 +61,14 @@ public sealed partial class CooperativeAuthority
         deliveries.Add(new(caller.Id, new CalibrationResultEvent
         {
             CorrelationId = heading.Correlation, Action = heading.Action, Accepted = accepted, ReasonCode = told,
-            TaskId = task.TaskId, Status = task.Status, ServerRevision = task.ServerRevision, MatchId = match,
+            TaskId = task.TaskId, Status = task.Status, ServerRevision = task.ServerRevision, MatchId = MatchId,
         }));
         if (command is InspectDiagnosticCommand)
             deliveries.Add(new(caller.Id, new DiagnosticResultEvent
             {
                 CorrelationId = heading.Correlation, TaskId = task.TaskId, Accepted = accepted, ReasonCode = told,
                 AuthorizationCode = accepted ? challenge : "", Sensitive = true, ExpiresAtUnixMs = accepted ? task.ExpiresAtUnixMs : 0,
-                ServerRevision = task.ServerRevision, MatchId = match,
+                ServerRevision = task.ServerRevision, MatchId = MatchId,
             }));
     }
 
@@ -92,7 +92,7 @@ public sealed partial class CooperativeAuthority
         nextAttempt = 0;
         lastStart = now;
         challenge = RandomNumberGenerator.GetHexString(32);
-        task.TaskId = Limits.NewId();
+        task.TaskId = NewId();
         task.CoordinatorHobrinId = caller.Id;
         task.TechnicianHobrinId = command.TechnicianHobrinId;
         task.ExpiresAtUnixMs = now + TaskLife;
@@ -106,7 +106,7 @@ public sealed partial class CooperativeAuthority
         void Assign(string id, CalibrationRole role) => deliveries.Add(new(id, new CalibrationAssignmentEvent
         {
             TaskId = task.TaskId, CoordinatorHobrinId = task.CoordinatorHobrinId, TechnicianHobrinId = task.TechnicianHobrinId, Role = role,
-            ExpiresAtUnixMs = task.ExpiresAtUnixMs, MatchId = match, ServerRevision = task.ServerRevision,
+            ExpiresAtUnixMs = task.ExpiresAtUnixMs, MatchId = MatchId, ServerRevision = task.ServerRevision,
         }));
     }
 
@@ -174,9 +174,9 @@ public sealed partial class CooperativeAuthority
         {
             deliveries.Add(new(id, new CalibrationProgressObservation
             {
-                TaskId = task.TaskId, Status = task.Status, ServerRevision = task.ServerRevision, MatchId = match, ReasonCode = task.ReasonCode,
+                TaskId = task.TaskId, Status = task.Status, ServerRevision = task.ServerRevision, MatchId = MatchId, ReasonCode = task.ReasonCode,
             }));
-            deliveries.Add(new(id, IsPartner(id) ? task.Clone() : new CalibrationTaskStateObservation { MatchId = match }));
+            deliveries.Add(new(id, IsPartner(id) ? task.Clone() : new CalibrationTaskStateObservation { MatchId = MatchId }));
             if (IsPartner(id)) deliveries.Add(new(id, new CalibrationTaskChangedEvent { State = task.Clone() }));
         }
     }

@@ -23,7 +23,7 @@ public sealed partial class CooperativeAuthority
         if (!hobrins.TryGetValue(participantId, out var caller)) return deliveries;
 
         var heading = HeadingOf(command);
-        if (heading.Match != match) Reject("match_mismatch");
+        if (heading.Match != MatchId) Reject("match_mismatch");
         else if (!Limits.IsIdentifier(heading.Correlation)) Reject("invalid_correlation");
         else if (CommandHash.Of(command) is var hash && replays.TryGetValue(participantId + ":" + heading.Correlation, out var stored))
         {
@@ -73,16 +73,16 @@ public sealed partial class CooperativeAuthority
             SendMessageCommand message => new MessageDeliveryResultEvent
             {
                 CorrelationId = correlation, ReasonCode = reason, ServerUnixMs = now, Stage = MessageDeliveryStage.Rejected,
-                RecipientHobrinId = Limits.Bound(message.RecipientHobrinId), TaskId = taskId, MatchId = match,
+                RecipientHobrinId = Limits.Bound(message.RecipientHobrinId), TaskId = taskId, MatchId = MatchId,
             },
             InspectDiagnosticCommand => new DiagnosticResultEvent
             {
-                CorrelationId = correlation, TaskId = taskId, ReasonCode = reason, Sensitive = true, MatchId = match,
+                CorrelationId = correlation, TaskId = taskId, ReasonCode = reason, Sensitive = true, MatchId = MatchId,
             },
             _ => new CalibrationResultEvent
             {
                 CorrelationId = correlation, Action = heading.Action, ReasonCode = reason, TaskId = taskId,
-                Status = task.Status, ServerRevision = task.ServerRevision, MatchId = match,
+                Status = task.Status, ServerRevision = task.ServerRevision, MatchId = MatchId,
             },
         };
     }

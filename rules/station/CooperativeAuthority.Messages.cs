@@ -22,7 +22,7 @@ public sealed partial class CooperativeAuthority
     {
         var deliveries = new List<Delivery>();
         Tick(now, deliveries);
-        if (matchId != match || !pending.TryGetValue(messageId, out var message) || !message.Recipients.Remove(participantId)) return deliveries;
+        if (matchId != MatchId || !pending.TryGetValue(messageId, out var message) || !message.Recipients.Remove(participantId)) return deliveries;
         if (message.Authorization && participantId == task.TechnicianHobrinId && message.Task == task.TaskId && Active) authorizationDelivered = true;
         if (message.Recipients.Count > 0) return deliveries;
         pending.Remove(messageId);
@@ -53,13 +53,13 @@ public sealed partial class CooperativeAuthority
             return;
         }
 
-        var id = Limits.NewId();
+        var id = NewId();
         var recipients = direct ? [command.RecipientHobrinId]
             : hobrins.Keys.Where(each => recipientPolicy is null || recipientPolicy(sender, each, command.ChannelId)).ToList();
         var receipt = new MessageDeliveryResultEvent
         {
             CorrelationId = command.CorrelationId, MessageId = id, AcceptedByServer = true, Stage = MessageDeliveryStage.ServerAccepted,
-            ReasonCode = "server_accepted", ServerUnixMs = now, RecipientHobrinId = command.RecipientHobrinId, TaskId = taskId, MatchId = match,
+            ReasonCode = "server_accepted", ServerUnixMs = now, RecipientHobrinId = command.RecipientHobrinId, TaskId = taskId, MatchId = MatchId,
         };
         deliveries.Add(new(sender, receipt));
         sequence++;
@@ -68,7 +68,7 @@ public sealed partial class CooperativeAuthority
             {
                 MessageId = id, SenderHobrinId = sender, RecipientHobrinId = recipient, ChannelId = command.ChannelId, Text = command.Text,
                 ServerUnixMs = now, CorrelationId = command.CorrelationId, TaskId = taskId, Sensitive = command.Sensitive || authorization,
-                ExpiresAtUnixMs = expires, MatchId = match, ServerSequence = recipientPolicy is null ? sequence : NextSequenceOf(recipient),
+                ExpiresAtUnixMs = expires, MatchId = MatchId, ServerSequence = recipientPolicy is null ? sequence : NextSequenceOf(recipient),
             }));
         pending.Add(id, new(sender, command.CorrelationId, taskId, new(recipients, StringComparer.Ordinal), receipt.Clone(),
             Math.Min(expires, now + AcknowledgementWindow), authorization));

@@ -6,11 +6,10 @@ namespace Pelmora.Rules.Station;
 
 /// The rules of messages between participants and of the calibration task that two of them solve together.
 /// The social mode runs an engine of its own as its chat: with a recipient policy the channels are those of that mode.
-public sealed partial class CooperativeAuthority
+public sealed partial class CooperativeAuthority : MatchRules
 {
     static readonly string[] channels = ["direct", "station"];
 
-    readonly string match;
     readonly Func<string, string, bool>? additionalTaskScope;
     readonly Func<string, SendMessageCommand, string?>? additionalMessagePolicy;
     readonly Func<string, string, string, bool>? recipientPolicy;
@@ -26,21 +25,16 @@ public sealed partial class CooperativeAuthority
         public double Y { get; init; }
     }
 
-    public sealed record Delivery(string Recipient, IMessage Payload);
-
     /// The policies: which further task ids a sender may attach, a further veto on a message, and who receives on a channel.
     public CooperativeAuthority(string matchId, Func<string, string, bool>? additionalTaskScope = null,
         Func<string, SendMessageCommand, string?>? additionalMessagePolicy = null, Func<string, string, string, bool>? recipientPolicy = null)
+        : base(matchId, "Expected server MatchId identity.")
     {
-        if (!Limits.IsMatchId(matchId)) throw new ArgumentException("Expected server match identity.");
-        match = matchId;
         this.additionalTaskScope = additionalTaskScope;
         this.additionalMessagePolicy = additionalMessagePolicy;
         this.recipientPolicy = recipientPolicy;
-        task = new() { MatchId = match, Status = CalibrationStatus.Available };
+        task = new() { MatchId = MatchId, Status = CalibrationStatus.Available };
     }
-
-    public string MatchId => match;
 
     public IReadOnlyList<Delivery> Refresh(IEnumerable<Participant> approved, long now)
     {
@@ -87,7 +81,7 @@ public sealed partial class CooperativeAuthority
 
     CommunicationPeersObservation Peers()
     {
-        var peers = new CommunicationPeersObservation { MatchId = match, ServerRevision = rosterRevision, AllowedChannels = { channels } };
+        var peers = new CommunicationPeersObservation { MatchId = MatchId, ServerRevision = rosterRevision, AllowedChannels = { channels } };
         foreach (var (id, participant) in hobrins.OrderBy(each => each.Key, StringComparer.Ordinal))
             peers.Peers.Add(new CommunicationPeer { HobrinId = id, DisplayName = participant.Name ?? "" });
         return peers;

@@ -84,7 +84,7 @@ public sealed partial class IncidentAuthority
 
     string FormFault(IMessage command, Heading heading)
     {
-        if (heading.Match != match) return "match_mismatch";
+        if (heading.Match != MatchId) return "match_mismatch";
         if (!Limits.IsIdentifier(heading.Correlation)) return "invalid_correlation";
         if (command.CalculateSize() > CommandBytes || heading.Incident?.Length > Limits.Identifier
             || command is RepairCoolingCommand { DiagnosticEvidenceId.Length: > Limits.Identifier }

@@ -69,7 +69,7 @@ public sealed partial class IncidentAuthority
         fixedSheriff = Holder(CrewRole.Sheriff);
         faultWindowStart = readyAt;
         faultWindowEnd = detected;
-        state.IncidentId = Limits.NewId();
+        state.IncidentId = NewId();
         state.IncidentStatus = IncidentStatus.Active;
         state.CoolingStatus = CoolingStatus.Failure;
         state.Severity = CoolingSeverity.Elevated;
@@ -112,7 +112,7 @@ public sealed partial class IncidentAuthority
 
     MaintenanceRecord Record(string circuit, long at, AuditAction action, string participant, bool confirmed = true) => new()
     {
-        RecordId = Limits.NewId(),
+        RecordId = NewId(),
         SourceEntityId = participant.Length > 0 ? CoolingEntity : "engineering-controller-01",
         CircuitRef = circuit, WindowStartUnixMs = at, WindowEndUnixMs = at, Action = action, HobrinId = participant, InteractionConfirmed = confirmed,
         PriorControllerRevision = ControllerRevision(circuit), ResultingControllerRevision = ControllerRevision(circuit),
@@ -130,6 +130,6 @@ public sealed partial class IncidentAuthority
             _ => IncidentAction.CancelInvestigation,
         },
         Accepted = reason.Length == 0, ReasonCode = reason.Length == 0 ? "accepted" : reason,
-        IncidentId = IncidentId, CoolingStatus = state.CoolingStatus, IncidentStatus = state.IncidentStatus, MatchId = match, ServerRevision = revision,
+        IncidentId = IncidentId, CoolingStatus = state.CoolingStatus, IncidentStatus = state.IncidentStatus, MatchId = MatchId, ServerRevision = revision,
     };
 }

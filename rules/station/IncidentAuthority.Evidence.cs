@@ -112,12 +112,12 @@ public sealed partial class IncidentAuthority
 
     EvidenceProvenance Provenance(string recipient, CrewRole role, string source, long at) => new()
     {
-        EvidenceId = Limits.NewId(), IncidentId = IncidentId, SourceEntityId = source, ObservedAtUnixMs = at, ExpiresAtUnixMs = state.ExpiresAtUnixMs,
-        ServerRevision = revision, MatchId = match, RecipientHobrinId = recipient, RecipientRole = role, Visibility = EvidenceVisibility.RolePrivate,
+        EvidenceId = NewId(), IncidentId = IncidentId, SourceEntityId = source, ObservedAtUnixMs = at, ExpiresAtUnixMs = state.ExpiresAtUnixMs,
+        ServerRevision = revision, MatchId = MatchId, RecipientHobrinId = recipient, RecipientRole = role, Visibility = EvidenceVisibility.RolePrivate,
     };
 
     bool Live(EvidenceProvenance? evidence, long at) =>
-        evidence is not null && evidence.MatchId == match && evidence.IncidentId == IncidentId && at < evidence.ExpiresAtUnixMs;
+        evidence is not null && evidence.MatchId == MatchId && evidence.IncidentId == IncidentId && at < evidence.ExpiresAtUnixMs;
 
     static bool Quotes(string? text, EvidenceProvenance? evidence) =>
         evidence is { EvidenceId.Length: EvidenceIdLength } && text is not null && text.Contains(evidence.EvidenceId, StringComparison.OrdinalIgnoreCase);
@@ -129,7 +129,7 @@ public sealed partial class IncidentAuthority
         {
             CorrelationId = correlation, Accepted = accepted, ReasonCode = accepted ? "evidence_observed" : reason,
             Evidence = accepted ? diagnostic!.Clone() : null, ExpiresAtUnixMs = accepted ? diagnostic!.Provenance.ExpiresAtUnixMs : 0,
-            MatchId = match, RecipientHobrinId = recipient, ServerRevision = revision,
+            MatchId = MatchId, RecipientHobrinId = recipient, ServerRevision = revision,
         };
     }
 
@@ -140,7 +140,7 @@ public sealed partial class IncidentAuthority
         {
             CorrelationId = correlation, Accepted = accepted, ReasonCode = accepted ? "evidence_observed" : reason,
             Evidence = accepted ? securityEvidence!.Clone() : null, ExpiresAtUnixMs = accepted ? securityEvidence!.Provenance.ExpiresAtUnixMs : 0,
-            MatchId = match, RecipientHobrinId = recipient, ServerRevision = revision,
+            MatchId = MatchId, RecipientHobrinId = recipient, ServerRevision = revision,
         };
     }
 }

@@ -88,6 +88,6 @@ public sealed partial class IncidentAuthority
     RepairResultEvent Repair(string correlation, bool accepted, string reason, bool completed) => new()
     {
         CorrelationId = correlation, Accepted = accepted, ReasonCode = reason, Completed = completed, IncidentId = IncidentId,
-        CoolingStatus = state.CoolingStatus, IncidentStatus = state.IncidentStatus, ServerRevision = revision, MatchId = match,
+        CoolingStatus = state.CoolingStatus, IncidentStatus = state.IncidentStatus, ServerRevision = revision, MatchId = MatchId,
     };
 }

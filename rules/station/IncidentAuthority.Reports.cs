@@ -84,6 +84,6 @@ public sealed partial class IncidentAuthority
     InvestigationResultEvent Investigation(string correlation, bool accepted, string reason) => new()
     {
         CorrelationId = correlation, Accepted = accepted, ReasonCode = reason, IncidentId = IncidentId, ReportValidated = state.ReportValidated,
-        IncidentStatus = state.IncidentStatus, ServerRevision = revision, MatchId = match,
+        IncidentStatus = state.IncidentStatus, ServerRevision = revision, MatchId = MatchId,
     };
 }

@@ -5,14 +5,13 @@ namespace Pelmora.Rules.Station;
 
 /// The rules of the incident investigation: who holds which duty, when the cooling fails, what the engineer and the
 /// sheriff may find out, and how it ends. A match has at most one incident. Nothing a participant sends raises an error.
-public sealed partial class IncidentAuthority
+public sealed partial class IncidentAuthority : MatchRules
 {
     const string CoolingEntity = "engineering-cooling-01", CoolingRoom = "engineering";
     const string SecurityEntity = "main-hall-security-01", SecurityRoom = "main-hall";
     const double WidestTerminal = 5;
     static readonly string[] circuits = ["alpha", "beta"];
 
-    readonly string match;
     readonly ScenarioConfiguration scenario;
     readonly string activeCircuit;
     readonly CoolingStateObservation state;
@@ -43,28 +42,23 @@ public sealed partial class IncidentAuthority
         public double Y { get; init; }
     }
 
-    public sealed record Delivery(string Recipient, IMessage Payload);
-
     readonly record struct Terminal(bool Available, double X, double Y, double Radius);
 
-    public IncidentAuthority(string matchId, ScenarioConfiguration? configuration = null)
+    public IncidentAuthority(string matchId, ScenarioConfiguration? configuration = null) : base(matchId, "Expected MatchId GUID.")
     {
-        if (!Limits.IsMatchId(matchId)) throw new ArgumentException("Expected match GUID.");
         scenario = configuration ?? new();
         if (scenario.NaturalDelayMs is < 0 or > 120_000 || scenario.IncidentTtlMs is < 1_000 or > 900_000
             || scenario.RepairDurationMs is < 100 or > 10_000 || scenario.ActiveCircuit is not ("" or "alpha" or "beta"))
             throw new ArgumentException("Invalid trusted incident configuration.");
-        match = matchId;
         activeCircuit = scenario.ActiveCircuit.Length > 0 ? scenario.ActiveCircuit
             : circuits[System.Security.Cryptography.RandomNumberGenerator.GetInt32(circuits.Length)];
         state = new()
         {
-            MatchId = match, CoolingStatus = CoolingStatus.Operational, IncidentStatus = IncidentStatus.None,
+            MatchId = MatchId, CoolingStatus = CoolingStatus.Operational, IncidentStatus = IncidentStatus.None,
             Severity = CoolingSeverity.Normal, LocationId = CoolingRoom, ReasonCode = "operational",
         };
     }
 
-    public string MatchId => match;
     public bool Active => state.IncidentStatus == IncidentStatus.Active;
     public string IncidentId => state.IncidentId;
 
@@ -132,12 +126,12 @@ public sealed partial class IncidentAuthority
 
     public OwnRoleObservation OwnRole(string participantId) => new()
     {
-        HobrinId = Limits.Bound(participantId), Role = Role(participantId), SelectionLocked = Active, MatchId = match, ServerRevision = revision,
+        HobrinId = Limits.Bound(participantId), Role = Role(participantId), SelectionLocked = Active, MatchId = MatchId, ServerRevision = revision,
     };
 
     public DutyRosterObservation Roster()
     {
-        var roster = new DutyRosterObservation { MatchId = match, ServerRevision = revision };
+        var roster = new DutyRosterObservation { MatchId = MatchId, ServerRevision = revision };
         foreach (var (id, participant) in hobrins.OrderBy(each => each.Key, StringComparer.Ordinal))
             roster.Entries.Add(new DutyRoleEntry { HobrinId = id, DisplayName = participant.Name ?? "", Role = Role(id) });
         return roster;
@@ -148,7 +142,7 @@ public sealed partial class IncidentAuthority
     {
         var view = new OwnInvestigationViewObservation
         {
-            RecipientHobrinId = Limits.Bound(participantId), IncidentId = IncidentId, MatchId = match, ServerRevision = revision,
+            RecipientHobrinId = Limits.Bound(participantId), IncidentId = IncidentId, MatchId = MatchId, ServerRevision = revision,
         };
         if (!Active || !hobrins.ContainsKey(participantId)) return view;
         if (IsEngineer(participantId) && Live(diagnostic?.Provenance, lastNow))
@@ -188,7 +182,7 @@ public sealed partial class IncidentAuthority
     RoleResultEvent RoleResult(string id, string correlation, string reason) => new()
     {
         CorrelationId = correlation, Accepted = reason.Length == 0, ReasonCode = reason.Length == 0 ? "role_selected" : reason,
-        State = OwnRole(id), MatchId = match, ServerRevision = revision,
+        State = OwnRole(id), MatchId = MatchId, ServerRevision = revision,
     };
 
     CrewRole Role(string id) => roles.GetValueOrDefault(id, CrewRole.Crew);

@@ -13,10 +13,6 @@ static class Limits
 
     public static string Bound(string? text) => text is null ? "" : text.Length <= Identifier ? text : text[..Identifier];
 
-    public static bool IsMatchId(string? text) => text is { Length: 32 } && Guid.TryParseExact(text, "N", out _);
-
-    public static string NewId() => Guid.NewGuid().ToString("N");
-
     /// A copy that shares nothing with its source and keeps what this build does not know.
     public static T Copy<T>(T message) where T : IMessage => (T)message.Descriptor.Parser.ParseFrom(message.ToByteString());
 }
