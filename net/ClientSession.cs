@@ -22,7 +22,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
 
     public override ulong RoundTripMs(ulong client) => open ? (ulong)Transport.RoundTripMs(link) : 0;
 
-    public override void Opened(int opened)
+    protected override void Opened(int opened)
     {
         if (Ended) return;
         link = opened;
@@ -41,7 +41,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
         if (open) SendRest();
     }
 
-    public override void Closed(int closed, LinkEnd end, string reason)
+    protected override void Closed(int closed, LinkEnd end, string reason)
     {
         if (Ended) return;
         Ended = true;

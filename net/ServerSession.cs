@@ -32,7 +32,7 @@ sealed partial class ServerSession(Network network, ITransport transport) : Sess
         if (!Ended) base.Receive();
     }
 
-    public override void Requested(int link, ReadOnlySpan<byte> request)
+    protected override void Requested(int link, ReadOnlySpan<byte> request)
     {
         var reader = new NetReader(request);
         if (Ended) return;
@@ -56,7 +56,7 @@ sealed partial class ServerSession(Network network, ITransport transport) : Sess
         }
     }
 
-    public override void Closed(int link, LinkEnd end, string reason)
+    protected override void Closed(int link, LinkEnd end, string reason)
     {
         if (Ended || !byLink.TryGetValue(link, out var client) || client.Leaving) return;
         client.End = end;

@@ -38,9 +38,23 @@ abstract class Session(Network network, ITransport transport) : ITransportEvents
         Ended = Finished = true;
     }
 
-    public virtual void Requested(int link, ReadOnlySpan<byte> request) { }
-    public virtual void Opened(int link) { }
-    public abstract void Closed(int link, LinkEnd end, string reason);
+    void ITransportEvents.Requested(int link, ReadOnlySpan<byte> request)
+    {
+        try { Requested(link, request); }
+        catch (Exception error) { Network.App.Log.Exception(error); }
+    }
+
+    void ITransportEvents.Opened(int link)
+    {
+        try { Opened(link); }
+        catch (Exception error) { Network.App.Log.Exception(error); }
+    }
+
+    void ITransportEvents.Closed(int link, LinkEnd end, string reason)
+    {
+        try { Closed(link, end, reason); }
+        catch (Exception error) { Network.App.Log.Exception(error); }
+    }
 
     public void Received(int link, Channel channel, ReadOnlySpan<byte> data)
     {
@@ -59,6 +73,10 @@ abstract class Session(Network network, ITransport transport) : ITransportEvents
             }
         }
     }
+
+    protected virtual void Requested(int link, ReadOnlySpan<byte> request) { }
+    protected virtual void Opened(int link) { }
+    protected abstract void Closed(int link, LinkEnd end, string reason);
 
     /// What has been gathered in this frame leaves.
     protected abstract void SendRest();
