@@ -19,6 +19,9 @@ public sealed class MemoryTransport(MemoryNet net) : ITransport
     public int Port { get; private set; }
     public bool Released => true;
 
+    /// Bytes that have been handed over.
+    public long Received { get; private set; }
+
     public bool Listen(IPAddress address, ushort port)
     {
         Port = port == 0 ? 40_000 + net.Listeners.Count : port;
@@ -55,6 +58,7 @@ public sealed class MemoryTransport(MemoryNet net) : ITransport
                     if (packet.Channel is Channel.Stream or Channel.Bulk) end.Other.Waiting -= packet.Data.Length;
                     if (packet.Channel == Channel.Motion && packet.Number <= end.LastMotion) continue;
                     if (packet.Channel == Channel.Motion) end.LastMotion = packet.Number;
+                    Received += packet.Data.Length;
                     events.Received(end.Link, packet.Channel, packet.Data);
                     break;
                 case PacketKind.Close:

@@ -97,7 +97,12 @@ sealed class Side
         App.Scenes.Register("Hall", scene => scene.Create("hall"));
         App.Start("Lobby");
         Network!.Settings.Transport = transport;
-        Network.Templates.Add(NetTemplates.Player, scene => Figure.Make(scene, "player"));
+        Network.Templates.Add(NetTemplates.Player, scene =>
+        {
+            var made = Figure.Make(scene, "player");
+            Prepare?.Invoke(made);
+            return made;
+        });
         Network.Templates.Add("body", scene => Figure.Make(scene, "body"));
         Network.ClientConnected += id => Heard.Add($"connected {id}");
         Network.ClientDisconnected += id => Heard.Add($"disconnected {id}");
@@ -108,6 +113,9 @@ sealed class Side
     public Network Network { get; private set; } = null!;
     public MemoryTransport? Wire { get; }
     public List<string> Heard { get; } = [];
+
+    /// For every player object.
+    public Action<NetObject>? Prepare { get; set; }
     public string Log => output.ToString();
 
     public Figure? Own => Network.LocalPlayerObject?.SceneObject.Get<Figure>();
