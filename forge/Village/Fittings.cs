@@ -3,9 +3,10 @@ namespace Pelmora.Forge.Village;
 /// The carved and stitched parts of the HUD, at the sizes that the screens expect.
 static class Fittings
 {
-    static readonly Art items = new("items.txt");
+    static readonly Art items = new("items.txt"), beasts = new("beasts.txt");
 
-    public static Cel Item(string name) => items.Cel(name).Outlined();
+    public static Cel Item(string name) => items.Cel(name).Wider(1).Outlined();
+    public static Cel Chest(string name) => items.Cel(name);
 
     /// A leather band between two brass ends; letters, ticks and markers are written on it.
     public static Cel Compass()
@@ -70,10 +71,49 @@ static class Fittings
         for (var y = 0; y < bust.Height; y++)
             for (var x = 0; x < bust.Width; x++)
                 if (bust[x, y] != Ink.None && x - bust.PivotX + 17 is >= 5 and < 31 && y + 7 < 37) cel[x - bust.PivotX + 17, y + 7] = bust[x, y];
-        return cel.Stamp(Badge(trade), 27, 16);
+        return cel.Stamp(Badge(trade.Name), 27, 16);
     }
 
-    static Cel Badge(Trade trade)
+    /// The seventh face belongs to the beast.
+    public static Cel BeastFace()
+    {
+        var cel = new Cel(49, 42, 0, 0).Stamp(Plate(36, 42, 3, Ink.Night, Ink.Honey), 0, 0);
+        cel.Fill(3, 1, 30, 1, Ink.Straw).Fill(1, 3, 1, 36, Ink.Straw).Fill(34, 3, 1, 36, Ink.Timber).Fill(3, 40, 30, 1, Ink.Timber);
+        cel.Fill(4, 4, 28, 34, Ink.Night).Fill(5, 5, 26, 32, Ink.Wine).Fill(5, 5, 26, 12, Ink.Plum);
+        var head = beasts.Cel("WolfSouth").Doubled();
+        for (var y = 0; y < head.Height; y++)
+            for (var x = 0; x < head.Width; x++)
+                if (head[x, y] != Ink.None && x + 1 is >= 5 and < 31 && y + 7 < 37) cel[x + 1, y + 7] = head[x, y];
+        return cel.Stamp(Badge("Fang"), 27, 16);
+    }
+
+    /// Wax with a cord: what seals a finished day.
+    public static Cel Seal()
+    {
+        var cel = new Cel(58, 31, 0, 0).Fill(0, 12, 58, 3, Ink.Timber).Fill(0, 12, 58, 1, Ink.Honey);
+        for (var y = 0; y < 31; y++)
+            for (var x = 0; x < 58; x++)
+            {
+                var far = Math.Sqrt(Math.Pow(x - 28.5, 2) + Math.Pow(y - 15, 2)) + 1.2 * Dice.Hills(x, y, 5, 44);
+                if (far < 15.2) cel[x, y] = far > 14 ? Ink.Wine : far > 11 ? x + y < 43 ? Ink.Clay : Ink.Rowan : far > 10 ? Ink.Wine : Ink.Rowan;
+            }
+        return cel.Stamp(items.Cel("Rune").Dyed(ink => ink == Ink.Jade ? Ink.Wine : Ink.None), 28, 15);
+    }
+
+    /// Four corners round what the hands can reach.
+    public static Cel Focus()
+    {
+        var cel = new Cel(22, 21, 0, 0);
+        foreach (var (x, y, right, down) in ((int, int, int, int)[])[(0, 0, 1, 1), (21, 0, -1, 1), (0, 20, 1, -1), (21, 20, -1, -1)])
+            for (var i = 0; i < 6; i++)
+            {
+                cel[x + right * i, y] = cel[x, y + down * i] = Ink.Straw;
+                if (i is > 0 and < 5) cel[x + right * i, y + down] = cel[x + right, y + down * i] = Ink.Timber;
+            }
+        return cel;
+    }
+
+    static Cel Badge(string item)
     {
         var cel = new Cel(21, 21, 0, 0);
         for (var y = 0; y < 21; y++)
@@ -82,7 +122,7 @@ static class Fittings
                 var far = Math.Sqrt(Math.Pow(x - 10, 2) + Math.Pow(y - 10, 2));
                 if (far < 10.6) cel[x, y] = far > 9.5 ? Ink.Night : far > 8 ? x + y < 20 ? Ink.Straw : Ink.Log : Ink.Bark;
             }
-        return cel.Stamp(items.Cel(trade.Name).Outlined(), 10, 10);
+        return cel.Stamp(items.Cel(item).Outlined(), 10, 10);
     }
 
     /// A filled board with clipped corners and a dark edge.

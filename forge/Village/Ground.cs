@@ -10,9 +10,9 @@ sealed class Ground(Map map)
     readonly Line[] roads = map.Lines("road"), paths = map.Lines("path"), brooks = map.Lines("brook"), fields = map.Lines("field");
     readonly double[][] yards =
     [
-        .. from place in map.Places()
-           where place.Name == "Well" || Houses.All.ContainsKey(place.Name)
-           let box = map.GroundBox(place.Name)
+        .. from place in map.Placements()
+           where place.Asset == "Well" || Houses.All.ContainsKey(place.Asset)
+           let box = map.GroundBox(place.Asset)
            select (double[])[place.X + box[0], place.Y + box[1], place.X + box[2], place.Y + box[3]],
     ];
 

@@ -116,7 +116,12 @@ static class SceneDrawings
         return cel.Outlined().Shadow(11, 3);
     }
 
-    static Cel Whole((Solid Deck, Solid NorthRail, Solid SouthRail) bridge) => bridge.Deck.Seen(0).Stamp(bridge.NorthRail.Seen(0), 64, 112).Stamp(bridge.SouthRail.Seen(0), 64, 112);
+    static Cel Whole((Solid Deck, Solid NorthRail, Solid SouthRail) bridge)
+    {
+        var deck = bridge.Deck.Seen(0);
+        return deck.Stamp(bridge.NorthRail.Seen(0), deck.PivotX, deck.PivotY).Stamp(bridge.SouthRail.Seen(0), deck.PivotX, deck.PivotY);
+    }
+
     static Cel Carved(Ink rune) => Stone("Rune").Dyed(ink => ink == Ink.Jade ? rune : ink);
     static Cel Stone(string name) => scenery.Cel(name).Shadow(9, 2);
     static Cel Small(string name, int shadow) => beasts.Cel(name).Outlined().Shadow(shadow, 1);

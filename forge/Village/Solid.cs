@@ -36,10 +36,11 @@ sealed class Solid
         return this;
     }
 
-    public Cel Seen(int bearing, int width = 128, int height = 148)
+    /// The whole thing under the game's camera at one of the eight bearings.
+    public Cel Seen(int bearing)
     {
-        var cel = new Cel(width, height, width / 2, height - 36);
-        var near = new double[width * height];
+        var cel = new Cel(144, 172, 72, 112);
+        var near = new double[cel.Width * cel.Height];
         Array.Fill(near, double.NegativeInfinity);
         var (sin, cos) = Math.SinCos(bearing * Math.PI / 4);
         foreach (var board in boards) Paint(cel, near, board, sin, cos);

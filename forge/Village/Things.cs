@@ -172,7 +172,7 @@ static class Things
                 for (var y = 0; y < wide; y++)
                     cel[x, y] = x is 0 or 33 ? slice is 3 or 4 && Math.Abs(y - half) < 2 ? Ink.Log : Ink.Straw
                         : slice > 5 && Dice.Hills(x, y, 7, 39) > 0.5 ? Dice.At(x, y, 40) < 0.4 ? Ink.Meadow : Ink.Moss
-                        : Dice.At(x / 5, y / 2 + slice, 41) < 0.35 ? Ink.Timber : slice > 4 ? Ink.Log : Ink.Timber;
+                        : Dice.At(x / 5, y / 2 + slice, 41) < 0.35 ? Ink.Timber : slice > 5 ? Ink.Honey : slice > 3 ? Ink.Log : slice > 1 ? Ink.Timber : Ink.Bark;
             trunk.Add(cel, new(-17, -from, slice), East, North);
         }
         return trunk;
@@ -204,10 +204,10 @@ static class Things
         stall.Add(new Cel(66, 10, 0, 0).Fill(0, 0, 66, 10, Ink.Honey).Fill(0, 8, 66, 2, Ink.Straw), new(-33, 1, 12), East, North);
         foreach (var x in (int[])[-20, 8]) stall.Add(art.Cel("Wares"), new(x + 6, -3, 12));
         foreach (var (x, y) in ((int, int)[])[(-33, 0), (33, 0), (-33, -22), (33, -22)]) stall.Add(Post(34), new(x, y, 0));
-        var awning = new Cel(74, 30, 0, 0);
+        var awning = new Cel(74, 24, 0, 0);
         for (var x = 0; x < 74; x++)
-            for (var y = 0; y < 30; y++)
-                awning[x, y] = y > 27 && x / 4 % 2 == 0 ? Ink.None : x / 9 % 2 == 0 ? Ink.Moss.Toned(y < 4 ? 1 : 0) : Dice.At(x / 9, y / 8, 43) < 0.2 ? Ink.Wine : Ink.Plum.Toned(y < 4 ? 1 : 0);
+            for (var y = 0; y < 24; y++)
+                awning[x, y] = y > 21 && x / 4 % 2 == 0 ? Ink.None : x / 9 % 2 == 0 ? Ink.Ash.Toned(y > 17 ? -1 : 0) : Dice.At(x / 9, y / 8, 43) < 0.2 ? Ink.Plum : Ink.Wine.Toned(y < 4 ? 1 : 0);
         stall.Add(awning, new(-37, 4, 31), East, new(0, -0.92, 0.3));
         return stall.Add(awning, new(37, -24, 39), West, new(0, 0.92, -0.3));
     }
