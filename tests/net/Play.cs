@@ -4,7 +4,7 @@ using Pelmora.Engine;
 
 namespace Pelmora.Net;
 
-public enum Wire { Memory, Udp }
+public enum Wire { Memory, Udp, Dtls }
 
 /// A server and its clients, each an App of its own, on one moved clock; between them a network in memory or real sockets.
 sealed class Play : IDisposable
@@ -33,6 +33,11 @@ sealed class Play : IDisposable
     public Side Join(string name)
     {
         var side = new Side(Time, wire == Wire.Memory ? new MemoryTransport(Medium) : null);
+        if (wire == Wire.Dtls)
+        {
+            side.Network.Settings.Server = Certificates.Server;
+            side.Network.Settings.Client = Certificates.Client;
+        }
         Prepare?.Invoke(side);
         sides.Add(side);
         return side;
