@@ -1,0 +1,10 @@
+namespace Pelmora.Engine;
+
+/// What an App is given from outside. Tests give several Apps in one process clocks, variables and logs of their own.
+public sealed class AppSetup
+{
+    public IReadOnlyList<string> Arguments { get; init; } = [];
+    public IDictionary<string, string>? Environment { get; init; }
+    public TimeSource Time { get; init; } = new MachineTime();
+    public TextWriter Output { get; init; } = Console.Out;
+}

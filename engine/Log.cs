@@ -1,0 +1,58 @@
+using System.Collections.Concurrent;
+
+namespace Pelmora.Engine;
+
+public enum LogKind { Message, Warning, Error, Assertion, Exception }
+
+public readonly record struct LogEntry(LogKind Kind, string Text);
+
+/// Each entry leaves at once, whole and without a prefix, on standard output: supervisors read it there.
+/// Subscribers hear of it on the App's own thread; what other threads write reaches them with the next frame.
+public sealed class Log
+{
+    readonly TextWriter output;
+    readonly int thread = Environment.CurrentManagedThreadId;
+    readonly ConcurrentQueue<LogEntry> fromOthers = new();
+    bool telling;
+
+    internal Log(TextWriter output) => this.output = output;
+
+    public event Action<LogEntry>? Written;
+
+    public void Message(string text) => Write(new(LogKind.Message, text));
+    public void Warning(string text) => Write(new(LogKind.Warning, text));
+    public void Error(string text) => Write(new(LogKind.Error, text));
+    public void Assertion(string text) => Write(new(LogKind.Assertion, text));
+    public void Exception(Exception error) => Write(new(LogKind.Exception, error.ToString()));
+
+    internal void TellOthers()
+    {
+        while (fromOthers.TryDequeue(out var entry)) Tell(entry);
+    }
+
+    internal void Flush()
+    {
+        lock (output) output.Flush();
+    }
+
+    void Write(LogEntry entry)
+    {
+        lock (output)
+        {
+            output.WriteLine(entry.Text);
+            output.Flush();
+        }
+        if (Environment.CurrentManagedThreadId == thread) Tell(entry);
+        else if (Written is not null) fromOthers.Enqueue(entry);
+    }
+
+    /// What a subscriber itself writes is printed, but not told again: it would never end.
+    void Tell(LogEntry entry)
+    {
+        if (telling || Written is not { } written) return;
+        telling = true;
+        try { written(entry); }
+        catch (Exception error) { Write(new(LogKind.Exception, error.ToString())); }
+        finally { telling = false; }
+    }
+}

@@ -1,0 +1,247 @@
+using System.Numerics;
+
+namespace Pelmora.Engine;
+
+/// A named thing with a place in a scene, which its components bring to life.
+public sealed class SceneObject
+{
+    readonly List<Component> components = [];
+    readonly List<SceneObject> children = [];
+    SceneObject? parent;
+    bool active = true;
+    Vector3 localPosition;
+    Quaternion localRotation = Quaternion.Identity;
+    Vector3 localScale = Vector3.One;
+    Matrix4x4 world = Matrix4x4.Identity;
+    bool worldIsOld;
+
+    internal SceneObject(Scene scene, string name, SceneObject? parent)
+    {
+        Scene = parent?.Scene ?? scene;
+        Name = name;
+        this.parent = parent;
+        ActiveInTree = parent?.ActiveInTree ?? true;
+        worldIsOld = parent is not null;
+        if (parent is null) scene.Take(this);
+        else parent.children.Add(this);
+    }
+
+    public string Name { get; set; }
+    public Scene Scene { get; internal set; }
+    public IReadOnlyList<SceneObject> Children => children;
+    public IReadOnlyList<Component> Components => components;
+
+    /// False as soon as the object has been destroyed, through every reference.
+    public bool Exists { get; private set; } = true;
+
+    /// The object itself; `ActiveInTree` asks its parents, too.
+    public bool Active
+    {
+        get => active;
+        set
+        {
+            if (active == value) return;
+            active = value;
+            SettleTree();
+        }
+    }
+
+    public bool ActiveInTree { get; private set; }
+
+    /// A new parent leaves the local place as it is, not the place in the world.
+    public SceneObject? Parent
+    {
+        get => parent;
+        set
+        {
+            if (value == parent) return;
+            for (var above = value; above is not null; above = above.parent)
+                if (above == this) throw new ArgumentException($"{Name} cannot hang below itself.");
+            if (parent is null) Scene.Drop(this);
+            else parent.children.Remove(this);
+            parent = value;
+            if (value is null) Scene.Take(this);
+            else
+            {
+                value.children.Add(this);
+                MoveTo(value.Scene);
+            }
+            WorldMoved();
+            SettleTree();
+        }
+    }
+
+    public Vector3 LocalPosition { get => localPosition; set { localPosition = value; WorldMoved(); } }
+    public Quaternion LocalRotation { get => localRotation; set { localRotation = value; WorldMoved(); } }
+    public Vector3 LocalScale { get => localScale; set { localScale = value; WorldMoved(); } }
+
+    public Vector3 Position
+    {
+        get => parent is null ? localPosition : World.Translation;
+        set
+        {
+            if (parent is null) LocalPosition = value;
+            else if (Matrix4x4.Invert(parent.World, out var inverse)) LocalPosition = Vector3.Transform(value, inverse);
+        }
+    }
+
+    public Quaternion Rotation
+    {
+        get => parent is null ? localRotation : parent.Rotation * localRotation;
+        set => LocalRotation = parent is null ? value : Quaternion.Inverse(parent.Rotation) * value;
+    }
+
+    /// From local to world coordinates.
+    public Matrix4x4 World
+    {
+        get
+        {
+            if (!worldIsOld) return world;
+            world = Matrix4x4.CreateScale(localScale) * Matrix4x4.CreateFromQuaternion(localRotation) * Matrix4x4.CreateTranslation(localPosition);
+            if (parent is not null) world *= parent.World;
+            worldIsOld = false;
+            return world;
+        }
+    }
+
+    /// Grows whenever the object moves in the world: what is computed from its place can be kept until then.
+    public int Moves { get; private set; }
+
+    internal event Action? Moved;
+
+    /// `prepare` gives the component its values before it wakes.
+    public T Add<T>(Action<T>? prepare = null) where T : Component, new()
+    {
+        if (!Exists) throw new InvalidOperationException($"{Name} has been destroyed.");
+        var component = new T { SceneObject = this };
+        components.Add(component);
+        prepare?.Invoke(component);
+        Scene.App.Scenes.Added(component);
+        return component;
+    }
+
+    /// The first component of this type on the object itself.
+    public T? Get<T>() where T : class
+    {
+        foreach (var component in components)
+            if (component is T found && component.Exists) return found;
+        return null;
+    }
+
+    /// On the object itself or the nearest parent that has one.
+    public T? GetAbove<T>() where T : class
+    {
+        for (var at = this; at is not null; at = at.parent)
+            if (at.Get<T>() is { } found) return found;
+        return null;
+    }
+
+    /// On the object itself or below it, depth first, inactive ones too.
+    public T? GetBelow<T>() where T : class
+    {
+        if (Get<T>() is { } here) return here;
+        foreach (var child in children)
+            if (child.GetBelow<T>() is { } found) return found;
+        return null;
+    }
+
+    public void GetAllBelow<T>(List<T> into) where T : class
+    {
+        foreach (var component in components)
+            if (component is T found && component.Exists) into.Add(found);
+        foreach (var child in children) child.GetAllBelow(into);
+    }
+
+    /// A child by name or by path ("Water meadow/Reeve's bridge"), an inactive one too.
+    public SceneObject? Child(string path)
+    {
+        foreach (var child in children)
+        {
+            if (child.Name == path) return child;
+            if (path.Length > child.Name.Length && path[child.Name.Length] == '/' && path.StartsWith(child.Name, StringComparison.Ordinal)
+                && child.Child(path[(child.Name.Length + 1)..]) is { } found) return found;
+        }
+        return null;
+    }
+
+    /// From now on the object outlives every load of a scene.
+    public void SurviveLoads()
+    {
+        var lasting = Scene.App.Scenes.Lasting;
+        Parent = null;
+        if (Scene == lasting) return;
+        Scene.Drop(this);
+        MoveTo(lasting);
+        lasting.Take(this);
+    }
+
+    /// Takes effect at the end of the frame; until then the object exists and is found.
+    public void Destroy() => Scene.App.Scenes.Doom(this);
+
+    internal void Forget(Component component) => components.Remove(component);
+
+    internal void End()
+    {
+        if (!Exists) return;
+        Active = false;
+        EndTree();
+        if (parent is null) Scene.Drop(this);
+        else parent.children.Remove(this);
+    }
+
+    void EndTree()
+    {
+        for (var i = children.Count - 1; i >= 0; i--) children[i].EndTree();
+        for (var i = components.Count - 1; i >= 0; i--) components[i].End();
+        Exists = false;
+    }
+
+    void MoveTo(Scene scene)
+    {
+        if (Scene == scene) return;
+        Scene = scene;
+        foreach (var child in children) child.MoveTo(scene);
+    }
+
+    void WorldMoved()
+    {
+        worldIsOld = true;
+        Moves++;
+        Moved?.Invoke();
+        foreach (var child in children) child.WorldMoved();
+    }
+
+    /// All components wake before the first is enabled, so that neighbours find each other awake.
+    void SettleTree()
+    {
+        if (!Exists) return;
+        MarkActive(parent is null || parent.ActiveInTree);
+        if (Scene.App.Scenes.Building) return;
+        WakeTree();
+        EnableTree();
+    }
+
+    void MarkActive(bool above)
+    {
+        var now = above && active;
+        if (now == ActiveInTree) return;
+        ActiveInTree = now;
+        foreach (var child in children) child.MarkActive(now);
+    }
+
+    void WakeTree()
+    {
+        for (var i = 0; i < components.Count; i++) components[i].Wake();
+        for (var i = 0; i < children.Count; i++) children[i].WakeTree();
+    }
+
+    void EnableTree()
+    {
+        for (var i = 0; i < components.Count; i++)
+        {
+            if (!ActiveInTree) Scene.App.Routines.StopOf(components[i]);
+            components[i].Settle();
+        }
+        for (var i = 0; i < children.Count; i++) children[i].EnableTree();
+    }
+}

@@ -1,0 +1,34 @@
+namespace Pelmora.Rules.Social;
+
+// What is taken for an id, a name and a place.
+public sealed partial class SocialMatchAuthority
+{
+    const int MaxIdentifier = 64, MaxHobrin = 128;
+    const double FarthestCoordinate = 10_000, HighestSpeed = 1_000;
+
+    static bool IsIdentifier(string? text) => IsPlain(text, MaxIdentifier);
+
+    static bool IsHobrin(string? text) => IsPlain(text, MaxHobrin);
+
+    static bool IsPlain(string? text, int most)
+    {
+        if (text is null || text.Length == 0 || text.Length > most) return false;
+        foreach (var unit in text)
+            if (!char.IsLetterOrDigit(unit) && unit is not ('-' or '_' or '.')) return false;
+        return true;
+    }
+
+    static string Cut(string text, int most) => text.Length <= most ? text : text[..most];
+
+    static bool IsCoordinate(double value) => Math.Abs(value) <= FarthestCoordinate;
+
+    static bool IsFresh(Participant pose) =>
+        pose.PoseFresh && IsCoordinate(pose.X) && IsCoordinate(pose.Y)
+        && Math.Abs(pose.VelocityX) <= HighestSpeed && Math.Abs(pose.VelocityY) <= HighestSpeed;
+
+    static double Distance(Participant from, double x, double y)
+    {
+        var (dx, dy) = (x - from.X, y - from.Y);
+        return Math.Sqrt(dx * dx + dy * dy);
+    }
+}

@@ -1,0 +1,118 @@
+using Pelmora.HobrinProtocol.V1;
+
+namespace Pelmora.Rules.Social;
+
+// Who is in the match, and what becomes of those whose connection is lost.
+public sealed partial class SocialMatchAuthority
+{
+    const int MaxApproved = 16, MaxKnown = 32;
+
+    // In the order of their first approval, which is the order of all deliveries.
+    readonly List<Player> players = [];
+    ulong waitingRevision = 1;
+
+    public IReadOnlyList<Delivery> Refresh(IEnumerable<Participant> approved, long at)
+    {
+        ArgumentNullException.ThrowIfNull(approved);
+        var roster = approved.Take(MaxApproved + 1).ToArray();
+        if (roster.Length > MaxApproved || !Array.TrueForAll(roster, each => each is not null && IsHobrin(each.Id))
+            || roster.DistinctBy(each => each.Id).Count() != roster.Length)
+            throw new ArgumentException("Expected distinct bounded approved identities.");
+
+        var lost = players.FindAll(player => player.Connected && !Array.Exists(roster, each => each.Id == player.Id));
+        foreach (var player in lost) player.Pose = player.Pose with { PoseFresh = false };
+        foreach (var participant in roster) Admit(participant, at, lost);
+        // The work of those who were lost ends here: nobody knows where they stand.
+        Tick(at);
+        foreach (var player in lost) Lose(player);
+        EvaluateVictory();
+        Tick(now);
+        return Told();
+    }
+
+    /// The player's client has nobody left to steer it: the player is out at once.
+    public IReadOnlyList<Delivery> ControlUnavailable(string hobrin, long at)
+    {
+        Tick(at);
+        if (Find(hobrin) is { Connected: true } player && !IsTerminal) Forfeit(player, "control_unavailable");
+        EvaluateVictory();
+        Tick(now);
+        return Told();
+    }
+
+    /// Where the character of a dropped player stands, which may still be pushed about.
+    public void RefreshSuspendedPose(Participant? pose)
+    {
+        if (pose is null || Find(pose.Id) is not { Connected: false } player || now >= player.GraceEnds) return;
+        if (!IsCoordinate(pose.X) || !IsCoordinate(pose.Y)) return;
+        player.Pose = Halted(player.Pose) with { X = pose.X, Y = pose.Y, Room = pose.Room };
+    }
+
+    void Admit(Participant participant, long at, List<Player> lost)
+    {
+        if (Find(participant.Id) is not { } player)
+        {
+            if (players.Count < MaxKnown) Join(participant);
+            return;
+        }
+        if (player.Connected)
+        {
+            var replaced = player.Pose.ConnectionEpoch != participant.ConnectionEpoch;
+            if (replaced) lost.Add(player);
+            player.Pose = replaced ? participant with { PoseFresh = false } : participant;
+            return;
+        }
+        player.Pose = participant;
+        if (at >= player.GraceEnds || !participant.AuthenticatedResume || participant.ConnectionGeneration <= player.Generation) return;
+        player.GraceEnds = 0;
+        player.Connected = true;
+        player.Generation = participant.ConnectionGeneration;
+        player.Ready = false;
+        waitingRevision++;
+        OwnChanged(player);
+    }
+
+    void Join(Participant participant)
+    {
+        var player = new Player(participant, Started || IsTerminal ? SocialLife.Spectator : SocialLife.Alive);
+        players.Add(player);
+        waitingRevision++;
+        Tell(player, new SocialOwnStateChangedEvent { State = OwnState(player.Id) });
+    }
+
+    void Lose(Player player)
+    {
+        if (!player.Pose.ResumeEligible)
+        {
+            Forfeit(player, "connection_lost");
+            return;
+        }
+        player.Connected = false;
+        player.Ready = false;
+        player.GraceEnds = now + config.ReconnectGraceMs;
+        player.Pose = Halted(player.Pose);
+        waitingRevision++;
+        OwnChanged(player);
+    }
+
+    void Forfeit(Player player, string reason)
+    {
+        player.Connected = false;
+        player.GraceEnds = 0;
+        waitingRevision++;
+        if (IsTerminal) return;
+        player.Ready = false;
+        if (!player.IsAlive) return;
+        Eliminate(player, SocialLife.Disconnected);
+        Record("disconnect", player.Id, "", reason);
+    }
+
+    static Participant Halted(Participant pose) => pose with { PoseFresh = true, VelocityX = 0, VelocityY = 0 };
+
+    Player? Find(string hobrin)
+    {
+        foreach (var player in players)
+            if (player.Id == hobrin) return player;
+        return null;
+    }
+}
