@@ -18,12 +18,24 @@ public sealed class MemoryNet(TimeSource time, int seed = 1)
     public double Loss { get; set; }
     public double Doubles { get; set; }
 
+    /// Share of the packets that arrive cut, lengthened or with other bytes: what a bad peer sends.
+    public double Damage { get; set; }
+
     internal Dictionary<int, MemoryTransport> Listeners { get; } = [];
     internal double Now => (double)time.Ticks / TimeSource.TicksPerSecond;
     internal long NextOrder => ++order;
     internal int NextLink { get; set; }
 
     internal bool Chance(double share) => share > 0 && random.NextDouble() < share;
+
+    internal byte[] Pass(ReadOnlySpan<byte> data)
+    {
+        var passed = data.ToArray();
+        if (!Chance(Damage)) return passed;
+        if (random.Next(3) == 0) Array.Resize(ref passed, random.Next(passed.Length + 20));
+        for (var changes = random.Next(4); changes > 0 && passed.Length > 0; changes--) passed[random.Next(Math.Min(passed.Length, 1 << random.Next(1, 12)))] = (byte)random.Next(256);
+        return passed;
+    }
 
     /// When a packet that leaves now arrives.
     internal double Arrival() => Now + Delay + Jitter * random.NextDouble();

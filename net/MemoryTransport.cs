@@ -79,10 +79,10 @@ public sealed class MemoryTransport(MemoryNet net) : ITransport
     {
         if (!ends.TryGetValue(link, out var end)) return;
         var other = end.Other;
-        var packet = new Packet(other, PacketKind.Data, channel, data.ToArray(), ++end.LastSent);
+        var packet = new Packet(other, PacketKind.Data, channel, net.Pass(data), ++end.LastSent);
         if (channel is Channel.Stream or Channel.Bulk)
         {
-            end.Waiting += data.Length;
+            end.Waiting += packet.Data.Length;
             var at = Math.Max(net.ReliableArrival(), Math.Max(other.NotBefore, other.LastArrival[(int)channel]));
             other.LastArrival[(int)channel] = at;
             other.Owner.inbox.Enqueue(packet, (at, net.NextOrder));

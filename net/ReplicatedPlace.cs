@@ -28,7 +28,7 @@ public sealed class ReplicatedPlace : NetComponent
         if (later > 0 && (int)(known[later].Ms - ms) > 0)
         {
             var (before, from) = known[later - 1];
-            at = Vector2.Lerp(from, at, (float)(int)(ms - before) / (int)(known[later].Ms - before));
+            at = from + (at - from) * ((float)(int)(ms - before) / (int)(known[later].Ms - before));
         }
         SceneObject.Position = new(at, SceneObject.Position.Z);
     }

@@ -3,6 +3,7 @@ using System.Net.Sockets;
 using System.Text;
 using LiteNetLib;
 using LiteNetLib.Layers;
+using Pelmora.Net.Dtls;
 
 namespace Pelmora.Net;
 
@@ -12,12 +13,14 @@ public sealed class UdpTransport : ITransport, INetEventListener
     const int Mtu = 1180;
     const int Fragments = 80;
     const int LongestReason = 512;
+    const int Handshakes = 3;
     static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
 
     readonly NetSettings settings;
     readonly NetCounters counters;
     readonly Dictionary<int, Link> links = [];
     NetManager? manager;
+    DtlsServerLayer? secure;
     Task<NetManager?>? dial;
     ITransportEvents events = null!;
     int lastLink;
@@ -38,7 +41,8 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     public bool Listen(IPAddress address, ushort port)
     {
-        var listening = Prepare(new PlainLayer(counters), ipv6: false);
+        secure = settings.Server is { } server ? new(new(server), counters) : null;
+        var listening = Prepare(secure ?? (PacketLayerBase)new PlainLayer(counters), ipv6: false);
         if (!listening.Start(address, IPAddress.IPv6Any, port)) return false;
         manager = listening;
         return true;
@@ -46,7 +50,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     public bool Connect(string host, ushort port, byte[] request)
     {
-        dial = Task.Run(() => Dial(host, port, request));
+        ClientTrust? trust = null;
+        if (settings.Client is { } client && (trust = ClientTrust.Read(client, host)) is null) return false;
+        dial = Task.Run(() => Dial(host, port, request, trust));
         return true;
     }
 
@@ -61,6 +67,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
             if (manager is null) events.Closed(0, LinkEnd.Unreachable, "");
         }
         manager?.PollEvents();
+        secure?.Sweep();
     }
 
     public void Flush()
@@ -168,14 +175,25 @@ public sealed class UdpTransport : ITransport, INetEventListener
     void INetEventListener.OnNetworkReceiveUnconnected(IPEndPoint from, NetPacketReader reader, UnconnectedMessageType type) { }
     void INetEventListener.OnNetworkLatencyUpdate(NetPeer peer, int latency) { }
 
-    async Task<NetManager?> Dial(string host, ushort port, byte[] request)
+    async Task<NetManager?> Dial(string host, ushort port, byte[] request, ClientTrust? trust)
     {
         if (await Find(host) is not { } address) return null;
+        var to = new IPEndPoint(address, port);
         var ipv6 = address.AddressFamily == AddressFamily.InterNetworkV6;
-        var dialling = Prepare(null, ipv6);
-        if (!dialling.Start(IPAddress.Any, IPAddress.IPv6Any, 0)) return null;
-        dialling.Connect(new IPEndPoint(address, port), request);
-        return dialling;
+        // Each try from a port of its own: at the old one the server still waits for the rest of the last try.
+        for (var tries = trust is null ? 1 : Handshakes; tries > 0 && !disposed; tries--)
+        {
+            var layer = trust is null ? null : new DtlsClientLayer(trust, counters);
+            var dialling = Prepare(layer, ipv6);
+            if (!dialling.Start(IPAddress.Any, IPAddress.IPv6Any, 0)) return null;
+            if (layer is null || await layer.ShakeHands(to))
+            {
+                dialling.Connect(to, request);
+                return dialling;
+            }
+            dialling.Stop(sendDisconnectMessages: false);
+        }
+        return null;
     }
 
     /// IPv4 first: every server listens there.
@@ -190,18 +208,23 @@ public sealed class UdpTransport : ITransport, INetEventListener
         catch (Exception error) when (error is SocketException or ArgumentException) { return null; }
     }
 
-    NetManager Prepare(PacketLayerBase? layer, bool ipv6) => new(this, layer)
+    NetManager Prepare(PacketLayerBase? layer, bool ipv6)
     {
-        ChannelsCount = 3,
-        MtuOverride = Mtu,
-        MaxFragmentsCount = Fragments,
-        DisconnectTimeout = (int)settings.SilenceLimit.TotalMilliseconds,
-        ReconnectDelay = 400,
-        MaxConnectAttempts = settings.ConnectAttempts,
-        AutoRecycle = true,
-        IPv6Enabled = ipv6,
-        UnsyncedDeliveryEvent = true,
-    };
+        var made = new NetManager(this, layer)
+        {
+            ChannelsCount = 3,
+            MtuOverride = Mtu,
+            MaxFragmentsCount = Fragments,
+            DisconnectTimeout = (int)settings.SilenceLimit.TotalMilliseconds,
+            ReconnectDelay = 400,
+            MaxConnectAttempts = settings.ConnectAttempts,
+            AutoRecycle = true,
+            IPv6Enabled = ipv6,
+            UnsyncedDeliveryEvent = true,
+        };
+        if (layer is DtlsLayer dtls) dtls.Manager = made;
+        return made;
+    }
 
     Link Add(NetPeer peer)
     {

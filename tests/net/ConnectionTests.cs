@@ -5,7 +5,7 @@ namespace Pelmora.Net;
 
 public class ConnectionTests
 {
-    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp)]
+    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp), InlineData(Wire.Dtls)]
     public void AClientComesSeesItsFigureAndGoes(Wire wire)
     {
         using var play = new Play(wire);
@@ -32,7 +32,7 @@ public class ConnectionTests
         Assert.Equal(LinkEnd.Left, play.Server.Network.LastDisconnect);
     }
 
-    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp)]
+    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp), InlineData(Wire.Dtls)]
     public void WhoIsRefusedIsToldWhy(Wire wire)
     {
         using var play = new Play(wire);
@@ -49,7 +49,7 @@ public class ConnectionTests
         Assert.Empty(play.Server.Network.ConnectedClientIds);
     }
 
-    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp)]
+    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp), InlineData(Wire.Dtls)]
     public void AKickTakesEffectInTheNextFrameAndCarriesItsReason(Wire wire)
     {
         using var play = new Play(wire);

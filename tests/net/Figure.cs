@@ -50,7 +50,13 @@ sealed class Figure : NetComponent
 
     protected override void OnDespawned() => Heard.Add("despawned");
 
-    void Hear(ulong sender, ref NetReader arguments) => Heard.Add(arguments.Packed32(out var number) && arguments.AtEnd ? $"{sender}: {number}" : "torn");
+    void Hear(ulong sender, ref NetReader arguments)
+    {
+        var whole = arguments.Packed32(out var number) && arguments.AtEnd;
+        Heard.Add(whole ? $"{sender}: {number}" : "torn");
+        App.State<Record>().Add(OwnerClientId, number);
+    }
+
     void HearShout(ulong sender, ref NetReader arguments) => Heard.Add(arguments.Text(out var text) ? $"{sender}: {text}" : "torn");
 
     void HearLoosely(ulong sender, ref NetReader arguments)
@@ -60,4 +66,13 @@ sealed class Figure : NetComponent
             if (data[i] != (byte)(i * 7)) { Heard.Add("torn"); return; }
         Heard.Add($"{sender}: {data.Length} bytes");
     }
+}
+
+/// The numbers that one process has heard in calls, for each owner. It outlives the objects.
+sealed class Record
+{
+    readonly Dictionary<ulong, List<uint>> numbers = [];
+
+    public List<uint> Of(ulong owner) => numbers.TryGetValue(owner, out var found) ? found : numbers[owner] = [];
+    public void Add(ulong owner, uint number) => Of(owner).Add(number);
 }

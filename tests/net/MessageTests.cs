@@ -2,7 +2,7 @@ namespace Pelmora.Net;
 
 public class MessageTests
 {
-    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp)]
+    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp), InlineData(Wire.Dtls)]
     public void NamedMessagesGoBothWaysWholeAndInOrder(Wire wire)
     {
         using var play = new Play(wire);

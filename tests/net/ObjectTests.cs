@@ -5,7 +5,7 @@ namespace Pelmora.Net;
 
 public class ObjectTests
 {
-    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp)]
+    [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp), InlineData(Wire.Dtls)]
     public void ASpawnCarriesPlaceAndValuesAndTellsInOrder(Wire wire)
     {
         using var play = new Play(wire);

@@ -4,7 +4,7 @@ using Pelmora.Engine;
 
 namespace Pelmora.Net;
 
-public enum Wire { Memory, Udp }
+public enum Wire { Memory, Udp, Dtls }
 
 /// A server and its clients, each an App of its own, on one moved clock; between them a network in memory or real sockets.
 sealed class Play : IDisposable
@@ -12,11 +12,11 @@ sealed class Play : IDisposable
     readonly List<Side> sides = [];
     readonly Wire wire;
 
-    public Play(Wire wire = Wire.Memory, Action<Side>? prepare = null)
+    public Play(Wire wire = Wire.Memory, Action<Side>? prepare = null, int seed = 1)
     {
         this.wire = wire;
         Prepare = prepare;
-        Medium = new(Time);
+        Medium = new(Time, seed);
         Server = Join("server");
         Server.Network.Approve = (_, _, response) => { response.Approved = true; response.CreatePlayerObject = true; };
         Assert.True(Server.Network.StartServer(IPAddress.Loopback, 0));
@@ -33,6 +33,11 @@ sealed class Play : IDisposable
     public Side Join(string name)
     {
         var side = new Side(Time, wire == Wire.Memory ? new MemoryTransport(Medium) : null);
+        if (wire == Wire.Dtls)
+        {
+            side.Network.Settings.Server = Certificates.Server;
+            side.Network.Settings.Client = Certificates.Client;
+        }
         Prepare?.Invoke(side);
         sides.Add(side);
         return side;
@@ -121,6 +126,8 @@ sealed class Side
     public Figure? Own => Network.LocalPlayerObject?.SceneObject.Get<Figure>();
     public Figure? FigureOf(ulong id) => Network.Spawned.FirstOrDefault(each => each.Id == id)?.SceneObject.Get<Figure>();
     public Figure? PlayerOf(ulong client) => Network.PlayerObjectOf(client)?.SceneObject.Get<Figure>();
+
+    public List<uint> Numbers(ulong owner) => App.State<Record>().Of(owner);
 
     /// The server's own making.
     public Figure Spawn(ulong owner = 0, Action<NetObject>? prepare = null)
