@@ -63,4 +63,16 @@ public class EmergencyTests
         match.After(38_000);
         Assert.Equal("sabotage_expired", match.State.WinReason);
     }
+
+    /// Of what falls due in the same millisecond, the end of the match comes first, then the emergency, and repairs last.
+    [Theory, InlineData(30_000, false, "match_timeout"), InlineData(10_000, true, "sabotage_expired"), InlineData(10_001, true, "")]
+    public void BreaksTies(int timeout, bool repaired, string reason)
+    {
+        var match = TestMatch.Begun(configuration: TestMatch.Quick with { MatchDurationMs = 60_000, SabotageTimeoutMs = timeout, WorkDurationMs = 10_000 });
+        match.After(match.State.EndsAtUnixMs - 30_000 - match.Now);
+        match.Do(match.Impostor, new SocialSabotageCommand { TerminalEntityId = "air" });
+        if (repaired) Assert.Equal("work_started", Repair(match, match.Crew[0]));
+        match.After(timeout);
+        Assert.Equal(reason, match.State.WinReason);
+    }
 }

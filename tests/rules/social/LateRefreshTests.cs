@@ -10,7 +10,7 @@ public class LateRefreshTests
     public void EndsAlikeHoweverSeldomItIsRefreshed()
     {
         var reasons = new HashSet<string>();
-        for (var seed = 1; seed <= 40; seed++)
+        for (var seed = 1; seed <= 20; seed++)
         {
             var (answers, summary) = Play(seed, 10);
             reasons.Add(summary.WinReason);

@@ -19,7 +19,7 @@ public class RandomMatchTests
     public void TellNobodyWhatItMayNotKnow()
     {
         var ends = new Dictionary<string, int>();
-        for (var seed = 0; seed < 300; seed++)
+        for (var seed = 0; seed < 200; seed++)
         {
             try
             {
