@@ -10,7 +10,7 @@ public class LateRefreshTests
     public void EndsAlikeHoweverSeldomItIsRefreshed()
     {
         var reasons = new HashSet<string>();
-        for (var seed = 1; seed <= 20; seed++)
+        for (var seed = 1; seed <= 24; seed++)
         {
             var (answers, summary) = Play(seed, 10);
             reasons.Add(summary.WinReason);
@@ -39,7 +39,7 @@ public class LateRefreshTests
             while (!match.Rules.IsTerminal && match.Now + cadence < next) match.After(cadence);
             if (!match.Rules.IsTerminal) match.After(next - match.Now);
             if (match.Rules.IsTerminal) return (answers, match.Rules.Summary()!);
-            var (who, target, action) = (ids[script.Next(ids.Length)], ids[script.Next(ids.Length)], script.Next(24));
+            var (who, target, action) = (ids[script.Next(ids.Length)], ids[script.Next(ids.Length)], script.Next(16));
             if (action == 0 && !killer) continue;
             answers.Add(match.Do(who, Command(match.Rules, who, target, action)));
             // As tasks are counted by the clock, and not by the command that completes the last one.
