@@ -10,7 +10,7 @@ public class LateRefreshTests
     public void EndsAlikeHoweverSeldomItIsRefreshed()
     {
         var reasons = new HashSet<string>();
-        for (var seed = 1; seed <= 24; seed++)
+        for (var seed = 1; seed <= 25; seed++)
         {
             var (answers, summary) = Play(seed, 10);
             reasons.Add(summary.WinReason);
@@ -30,7 +30,7 @@ public class LateRefreshTests
         var script = new Random(seed);
         var match = TestMatch.Begun(players: 4 + seed % 3, TestMatch.Quick with { MatchDurationMs = 240_000, SabotageTimeoutMs = 40_000 }, seed);
         // Some crews are lazier than others, and some impostors tamer.
-        var (pause, killer) = (seed % 4 * 8_000 + 2_000, seed % 2 == 0);
+        var (pause, killer) = (seed % 4 * 8_000 + 2_000, seed % 5 == 0);
         string[] ids = [.. match.Roster.Keys];
         var answers = new List<string>();
         while (true)
@@ -41,6 +41,7 @@ public class LateRefreshTests
             if (match.Rules.IsTerminal) return (answers, match.Rules.Summary()!);
             var (who, target, action) = (ids[script.Next(ids.Length)], ids[script.Next(ids.Length)], script.Next(16));
             if (action == 0 && !killer) continue;
+            if (killer && action is 3 or 4) (who, action) = (match.Impostor, 0);
             answers.Add(match.Do(who, Command(match.Rules, who, target, action)));
             // As tasks are counted by the clock, and not by the command that completes the last one.
             match.Refresh();
