@@ -1,0 +1,59 @@
+using HarfBuzzSharp;
+using SkiaSharp;
+using SkiaSharp.HarfBuzz;
+
+namespace Pelmora.Engine.Text;
+
+/// One weight of a family: Skia draws it, HarfBuzz places its glyphs. Everything is measured for a size of 1.
+sealed class Face
+{
+    readonly HarfBuzzSharp.Font shaper;
+    readonly float unit;
+    readonly SKFont font;
+
+    public Face(SKTypeface typeface)
+    {
+        Typeface = typeface;
+        font = At(1000);
+        font.GetFontMetrics(out var metrics);
+        (Ascent, Descent) = (-metrics.Ascent / 1000, metrics.Descent / 1000);
+        using var stream = typeface.OpenStream(out var index);
+        using var blob = stream.ToHarfBuzzBlob();
+        using var face = new HarfBuzzSharp.Face(blob, index) { Index = index };
+        unit = 1f / face.UnitsPerEm;
+        shaper = new(face);
+        shaper.SetScale(face.UnitsPerEm, face.UnitsPerEm);
+        shaper.SetFunctionsOpenType();
+    }
+
+    public SKTypeface Typeface { get; }
+    public float Ascent { get; }
+    public float Descent { get; }
+
+    public bool Has(int sign) => font.GetGlyph(sign) != 0;
+
+    /// Without hinting and with fractions of pixels, so that text measured once fits at every scale.
+    public SKFont At(float size) => new(Typeface, size) { Subpixel = true, LinearMetrics = true, Hinting = SKFontHinting.None, Edging = SKFontEdging.Antialias };
+
+    /// Places the glyphs of text[from..to], which is in one script.
+    public GlyphRun Shape(string text, int from, int to, float x)
+    {
+        using var buffer = new HarfBuzzSharp.Buffer();
+        buffer.AddUtf16(text, from, to - from);
+        buffer.GuessSegmentProperties();
+        shaper.Shape(buffer);
+        var infos = buffer.GetGlyphInfoSpan();
+        var places = buffer.GetGlyphPositionSpan();
+        var run = new GlyphRun(this, from, to, x, infos.Length, buffer.Direction == Direction.RightToLeft);
+        for (var i = 0; i < infos.Length; i++)
+        {
+            run.Glyphs[i] = (ushort)infos[i].Codepoint;
+            run.Clusters[i] = (int)infos[i].Cluster;
+            run.Points[i] = new(x + places[i].XOffset * unit, -places[i].YOffset * unit);
+            run.Edges[i] = x;
+            x += places[i].XAdvance * unit;
+        }
+        run.Edges[infos.Length] = x;
+        return run;
+    }
+}

@@ -1,0 +1,109 @@
+using System.Globalization;
+using SkiaSharp;
+
+namespace Pelmora.Engine.Text;
+
+/// The system's letters and the texts shaped with them, one of a kind in each App. A family that is missing is answered
+/// by the default one, a sign that is missing in a family by any other that has it, in the end by a box.
+public sealed class Fonts
+{
+    const int Kept = 512;
+
+    /// The second has the arrows, circles and check marks that the first lacks.
+    static readonly string[] Usual = ["Noto Sans", "DejaVu Sans"];
+
+    readonly Dictionary<string, Font> families = new(StringComparer.OrdinalIgnoreCase);
+    readonly Dictionary<(int Sign, bool Bold), Face?> strangers = [];
+    readonly Recent<(string, Face), Shaped> shaped = new(Kept);
+    readonly Recent<(string, Font, float, bool), TextLine> lines = new(Kept);
+    readonly Dictionary<nint, Face> faces = [];
+    Font? usual;
+
+    public Font Default => usual ??= Usual.Select(Find).FirstOrDefault(font => font is not null) ?? Open(SKTypeface.Default, SKTypeface.Default);
+
+    public Font Family(string name)
+    {
+        if (!families.TryGetValue(name, out var font)) families[name] = font = Find(name) ?? Default;
+        return font;
+    }
+
+    /// The family that a resource path such as "UI/Fonts/NotoSans-Regular" names.
+    public Font ByPath(string path)
+    {
+        var name = Path.GetFileName(path);
+        var end = name.IndexOf('-');
+        if (end >= 0) name = name[..end];
+        return Family(string.Concat(name.Select((sign, i) => i > 0 && char.IsUpper(sign) && char.IsLower(name[i - 1]) ? " " + sign : sign.ToString())));
+    }
+
+    /// One line ready to draw. The same question gives the same line, so asking each frame costs nothing.
+    public TextLine Line(string text, float size, bool bold = false, Font? font = null)
+    {
+        font ??= Default;
+        var key = (text, font, size, bold);
+        if (!lines.TryGet(key, out var line)) lines.Add(key, line = new(Shape(text, font, bold), 0, text.Length, size, font));
+        return line;
+    }
+
+    internal Shaped Shape(string text, Font font, bool bold)
+    {
+        var key = (text, font.Weight(bold));
+        if (!shaped.TryGet(key, out var result)) shaped.Add(key, result = new(text, [.. Runs(text, font, bold)]));
+        return result;
+    }
+
+    List<GlyphRun> Runs(string text, Font font, bool bold)
+    {
+        var runs = new List<GlyphRun>();
+        var x = 0f;
+        for (int from = 0, to; from < text.Length; from = to)
+        {
+            var face = FaceFor(text, from, font, bold);
+            var script = Writing.Of(text, from);
+            to = from + StringInfo.GetNextTextElementLength(text, from);
+            while (to < text.Length)
+            {
+                var next = Writing.Of(text, to);
+                if (script == Writing.Neutral) script = next;
+                if (next != script && next != Writing.Neutral || FaceFor(text, to, font, bold) != face) break;
+                to += StringInfo.GetNextTextElementLength(text, to);
+            }
+            var run = face.Shape(text, from, to, x);
+            x = run.Edges[^1];
+            runs.Add(run);
+        }
+        return runs;
+    }
+
+    Face FaceFor(string text, int index, Font font, bool bold)
+    {
+        var own = font.Weight(bold);
+        var sign = char.IsSurrogatePair(text, index) ? char.ConvertToUtf32(text, index) : text[index];
+        if (own.Has(sign) || char.IsControl((char)sign) || char.IsSurrogate((char)sign)) return own;
+        if (!strangers.TryGetValue((sign, bold), out var face)) strangers[(sign, bold)] = face = Stranger(sign, bold);
+        return face ?? own;
+    }
+
+    Face? Stranger(int sign, bool bold)
+    {
+        foreach (var name in Usual)
+            if (Family(name).Weight(bold) is var face && face.Has(sign)) return face;
+        var typeface = SKFontManager.Default.MatchCharacter(null, bold ? SKFontStyle.Bold : SKFontStyle.Normal, null, sign);
+        return typeface is null ? null : Open(typeface);
+    }
+
+    Font? Find(string name)
+    {
+        var regular = SKFontManager.Default.MatchFamily(name, SKFontStyle.Normal);
+        if (regular is null || !regular.FamilyName.Equals(name, StringComparison.OrdinalIgnoreCase)) return null;
+        return Open(regular, SKFontManager.Default.MatchFamily(name, SKFontStyle.Bold) ?? regular);
+    }
+
+    Font Open(SKTypeface regular, SKTypeface bold) => new(Open(regular), Open(bold));
+
+    Face Open(SKTypeface typeface)
+    {
+        if (!faces.TryGetValue(typeface.Handle, out var face)) faces[typeface.Handle] = face = new(typeface);
+        return face;
+    }
+}

@@ -1,0 +1,35 @@
+namespace Pelmora.Village;
+
+public class TableTests
+{
+    [Fact]
+    public void Every_trade_has_eight_orders_and_only_supplies_name_an_item()
+    {
+        Assert.Equal(6, VillageJobBook.Length);
+        Assert.All(VillageJobBook, orders => Assert.Equal(8, orders.Length));
+        var stops = VillageJobBook.SelectMany(orders => orders).SelectMany(order => order.stops).ToList();
+        Assert.All(stops, stop => Assert.Equal(stop.work == JobWork.Supply, stop.item != QuarnItem.None));
+        Assert.Equal(6 * 8 * 3 + 7, stops.Count);
+        Assert.All(stops, stop => Assert.InRange((int)stop.place, 0, VillageJobSites.Length - 1));
+    }
+
+    [Fact]
+    public void Patrols_walk_on_trail_cells_of_their_area()
+    {
+        Assert.Equal([14, 18, 19, 23, 21, 11], PatrolRoutes.Select(route => route.points.Length));
+        Assert.All(PatrolRoutes, route => Assert.All(route.points, point =>
+        {
+            Assert.True(route.Contains(point));
+            Assert.Equal(Vector2.Zero, new Vector2(point.X % 4, point.Y % 4));
+        }));
+        Assert.True(PatrolRoutes[0].Contains(new(258, 300)));
+        Assert.False(PatrolRoutes[0].Contains(new(620, 450)));
+    }
+
+    [Fact]
+    public void A_flame_runs_through_twelve_strengths()
+    {
+        float[] expected = [0.96825f, 0.99524f, 1.00938f, 0.99925f, 0.97537f, 0.96073f, 0.96825f, 0.98717f, 0.99556f, 0.98311f, 0.96106f, 0.95237f];
+        for (var i = 0; i < expected.Length; i++) Assert.Equal(expected[i], MobileWickPower[i], 1e-5f);
+    }
+}

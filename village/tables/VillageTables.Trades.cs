@@ -1,0 +1,102 @@
+namespace Pelmora.Village;
+
+public static partial class VillageTables
+{
+    /// Drawings of the layout; each holds the bench of the trade of its index.
+    public static readonly string[] Workshops = ["OilHouse", "Bakehouse", "HerbCottage", "Watermill", "Belfry", "Carpentry"];
+
+    public static readonly string[] TradePlaces = ["Масляный двор", "Пекарня", "Дом травницы", "Водяная мельница", "Звонница", "Плотницкий двор"];
+    public static readonly string[] WorkTitles = ["Мера на фитиль", "Печать на каравае", "Сбор в ступке", "Держать воду", "Перезвон дозора", "Ласточкин хвост"];
+
+    /// Cells of the sheet of instruments.
+    public static readonly int[] ToolCells = [0, 1, 2, 5, 6, 7];
+
+    public static readonly string[] Instructions =
+    [
+        "Придержи кран и отпусти у латунной метки.",
+        "Веди нож от точки по меткам на образце.",
+        "Растолки сбор в пропорциях с бирки.",
+        "Держи затвор в полосе течения, иначе помол убывает.",
+        "Послушай звон и повтори на трёх верёвках.",
+        "Сдвигай гребёнку, пока шипы не войдут в гнёзда.",
+    ];
+
+    public static readonly string[] HerbNames = ["Полынь", "Рябина", "Дягиль"];
+
+    public static readonly Colour WorkPlank = Rgba(109, 77, 62);
+    public static readonly Colour WorkHoney = Rgba(183, 132, 80);
+    public static readonly Colour WorkBronze = Rgba(143, 106, 74);
+    public static readonly Colour WorkRiver = Rgba(96, 131, 132);
+    public static readonly Colour WorkCarve = Rgba(65, 49, 52);
+
+    /// Indexed by `JobPlace`.
+    public static readonly (string Name, Vector2 At)[] VillageJobSites =
+    [
+        ("Масляный двор", new(659, 631)),
+        ("Западный масляный двор", new(343, 1103)),
+        ("Южный масляный двор", new(726, 923)),
+        ("Пекарня у площади", new(820, 722)),
+        ("Восточная пекарня", new(1485, 691)),
+        ("Лесной дом травницы", new(352, 431)),
+        ("Южный дом травницы", new(1002, 880)),
+        ("Водяная мельница", new(1215, 733)),
+        ("Звонница", new(964, 751)),
+        ("Плотницкий двор", new(850, 949)),
+        ("Западная мастерская", new(477, 565)),
+        ("Восточный амбар", new(1727, 487)),
+        ("Лесная часовня", new(846, 221)),
+        ("Переправа", new(1352, 1054)),
+        ("Северный мост", new(1234, 305)),
+        ("Каменный кварн", new(1283, 1130)),
+        ("Колодец у площади", new(886, 799)),
+    ];
+
+    /// Where the witch's stall stands; nobody walks through it.
+    public static readonly Vector2 WitchStallAt = new(535, 349);
+
+    public static readonly MarketOrder[] WitchStock =
+    [
+        new(QuarnItem.Resin, 1, 2),
+        new(QuarnItem.Cloth, 1, 2),
+        new(QuarnItem.Copper, 1, 3),
+        new(QuarnItem.Glass, 1, 3),
+        new(QuarnItem.SilverDust, 1, 4),
+        new(QuarnItem.Oil, 1, 2),
+        new(QuarnItem.Bread, 1, 2),
+        new(QuarnItem.Bandage, 1, 3),
+        new(QuarnItem.Bolt, 3, 4),
+        new(QuarnItem.Snare, 1, 5),
+        new(QuarnItem.WispSalt, 1, 7),
+        new(QuarnItem.SunPowder, 1, 10),
+        new(QuarnItem.Crossbow, 1, 12),
+        new(QuarnItem.MirrorCharm, 1, 13),
+        new(QuarnItem.AshSeal, 1, 18),
+    ];
+
+    public static readonly MarketOrder[] EngineerRecipes =
+    [
+        new(QuarnItem.Bandage, 2, 1, new Supply(QuarnItem.Cloth, 1)),
+        new(QuarnItem.Bolt, 3, 1, new Supply(QuarnItem.Copper, 1)),
+        new(QuarnItem.Snare, 1, 1, new(QuarnItem.Cloth, 1), new(QuarnItem.Resin, 1)),
+        new(QuarnItem.WispSalt, 1, 1, new(QuarnItem.Resin, 1), new(QuarnItem.SilverDust, 1)),
+        new(QuarnItem.SunPowder, 1, 2, new(QuarnItem.Glass, 1), new(QuarnItem.Resin, 1), new(QuarnItem.Oil, 1)),
+        new(QuarnItem.Crossbow, 1, 3, new(QuarnItem.Copper, 2), new(QuarnItem.Resin, 1)),
+        new(QuarnItem.MirrorCharm, 1, 3, new(QuarnItem.Glass, 1), new(QuarnItem.Copper, 1), new(QuarnItem.SilverDust, 1)),
+        new(QuarnItem.AshSeal, 1, 3, new(QuarnItem.SilverDust, 2), new(QuarnItem.Resin, 1), new(QuarnItem.Cloth, 1)),
+    ];
+
+    /// Each cache moves among four places of its own.
+    public static readonly Vector2[][] SalvageSites =
+    [
+        [new(409, 459), new(388, 462), new(405, 480), new(369, 452)],
+        [new(639, 657), new(705, 662), new(606, 651), new(722, 651)],
+        [new(901, 806), new(920, 815), new(882, 820), new(911, 782)],
+        [new(1240, 748), new(1260, 748), new(1220, 748), new(1220, 768)],
+        [new(905, 957), new(920, 982), new(926, 959), new(896, 938)],
+        [new(1454, 1056), new(1443, 1082), new(1470, 1071), new(1461, 1096)],
+    ];
+
+    /// Pictures of the HUD that are sprites of their own, not cuts of the fittings sheet.
+    public static readonly FrozenSet<string> marketHudNames =
+        new[] { "Resin", "Cloth", "Copper", "Glass", "SilverDust", "SunPowder", "AshSeal", "MirrorCharm", "Trade", "Salvage" }.ToFrozenSet(StringComparer.Ordinal);
+}
