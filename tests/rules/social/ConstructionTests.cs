@@ -34,7 +34,8 @@ public class ConstructionTests
         }
     }
 
-    [Theory, InlineData("01234567-89ab-cdef-0123-456789abcdef"), InlineData("0123456789abcdef0123456789abcde"), InlineData("0123456789abcdef0123456789abcdeg"), InlineData(null)]
+    [Theory]
+    [InlineData("01234567-89ab-cdef-0123-456789abcdef"), InlineData("0123456789abcdef0123456789abcde"), InlineData("0123456789abcdef0123456789abcdeg"), InlineData(null)]
     public void WantsAMatchId(string? id) =>
         Assert.Equal("Expected server match GUID.", Assert.Throws<ArgumentException>(() => new SocialMatchAuthority(id!)).Message);
 

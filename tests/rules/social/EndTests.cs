@@ -21,12 +21,15 @@ public class EndTests
 
         var summary = match.Rules.Summary()!;
         Assert.Equal(6, told.Count(each => each.Payload is SocialMatchEndedEvent ended && ended.Summary.Equals(summary)));
-        Assert.Equal(("SocialDeduction", "impostors_eliminated", SocialAlignment.Crew, 10_000L), (summary.Mode, summary.WinReason, summary.WinningSide, summary.DurationMs));
+        Assert.Equal(("SocialDeduction", "impostors_eliminated", SocialAlignment.Crew, 10_000L),
+            (summary.Mode, summary.WinReason, summary.WinningSide, summary.DurationMs));
         Assert.Equal((1u, 1u, 1u, 3u), (summary.Kills, summary.BodyReports, summary.Meetings, summary.Votes));
         Assert.Equal(match.Roster.Keys.Take(5), summary.Players.Select(each => each.HobrinId));
-        Assert.All(summary.Players, each => Assert.Equal((each.HobrinId != impostor, each.HobrinId != impostor && each.HobrinId != crew[0]), (each.TeamWon, each.Survived)));
+        Assert.All(summary.Players, each => Assert.Equal(
+            (each.HobrinId != impostor, each.HobrinId != impostor && each.HobrinId != crew[0]), (each.TeamWon, each.Survived)));
         Assert.Equal(5_000, summary.Players.Single(each => each.HobrinId == crew[0]).SurvivalMs);
-        Assert.Equal(["match_started", "phase", "phase", "kill", "meeting", "phase", "phase", "vote", "vote", "vote", "ejection", "phase", "match_ended", "phase"],
+        Assert.Equal(
+            ["match_started", "phase", "phase", "kill", "meeting", "phase", "phase", "vote", "vote", "vote", "ejection", "phase", "match_ended", "phase"],
             summary.Replay.Select(each => each.Kind));
         Assert.Equal((10_000L, "VoteResolution"), (summary.Replay[11].ElapsedMs, summary.Replay[11].Outcome));
         Assert.Equal("match_over", match.Do(crew[1], new SocialCallMeetingCommand()));

@@ -45,7 +45,8 @@ public class KillTests
 
         var told = match.Send(impostor, new SocialKillCommand { TargetHobrinId = victim });
         Assert.Equal([witness], told.Where(each => each.Payload is SocialVisibleAttackEvent).Select(each => each.Recipient));
-        var shown = told.Where(each => each.Payload is SocialKillPresentationEvent).ToDictionary(each => each.Recipient, each => (SocialKillPresentationEvent)each.Payload);
+        var shown = told.Where(each => each.Payload is SocialKillPresentationEvent)
+            .ToDictionary(each => each.Recipient, each => (SocialKillPresentationEvent)each.Payload);
         Assert.Equal([witness, impostor, victim], shown.Keys);
         Assert.Equal([impostor, impostor, ""], shown.Values.Select(each => each.AttackerHobrinId));
         Assert.Single(shown.Values.Select(each => each.PresentationId).Distinct());

@@ -15,6 +15,13 @@ public class RandomMatchTests
         new() { Id = "mast", Kind = "task", Room = "east", X = 2 },
     ];
 
+    static readonly TaskDefinition[] tasks =
+    [
+        new() { Id = "hold", TerminalId = "bench" },
+        new() { Id = "tune", TerminalId = "bench", Mechanic = SocialTaskMechanic.CircuitCalibration },
+        new() { Id = "watch", TerminalId = "mast", Mechanic = SocialTaskMechanic.SensorObservation },
+    ];
+
     [Fact]
     public void TellNobodyWhatItMayNotKnow()
     {
@@ -46,9 +53,10 @@ public class RandomMatchTests
         public Play(int seed)
         {
             random = new(seed * 7_919);
-            rules = new(TestMatch.Id, TestMatch.Quick with { SabotageTimeoutMs = 30_000, ReconnectGraceMs = 5_000, TaskThreshold = 6 }, seed, (eye, x, _) => referee!.Clear(eye, x));
+            var configuration = TestMatch.Quick with { SabotageTimeoutMs = 30_000, ReconnectGraceMs = 5_000, TaskThreshold = 6 };
+            rules = new(TestMatch.Id, configuration, seed, (eye, x, _) => referee!.Clear(eye, x));
             referee = new() { Rules = rules };
-            rules.SetWorld(terminals, [new() { Id = "hold", TerminalId = "bench" }, .. TestMatch.Tasks[1..2], new() { Id = "watch", TerminalId = "mast", Mechanic = SocialTaskMechanic.SensorObservation }]);
+            rules.SetWorld(terminals, tasks);
             ids = [.. Enumerable.Range(0, 4 + seed % 3).Select(i => $"hobrin-{i}")];
             foreach (var id in ids) Place(id, new() { Id = id, Name = id, JoinOrder = referee.Places.Count, ResumeEligible = true });
             Refresh(0);
@@ -171,7 +179,7 @@ public class RandomMatchTests
                     StepRevision = work.StepRevision,
                     Choice = work.RequiredChoice != SocialTaskChoice.Unspecified ? work.RequiredChoice : (SocialTaskChoice)random.Next(5, 8),
                 },
-                _ => new SocialWorkTaskCommand { TaskId = Pick(TestMatch.Tasks).Id },
+                _ => new SocialWorkTaskCommand { TaskId = Pick(tasks).Id },
             };
         }
 

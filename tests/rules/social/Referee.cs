@@ -150,7 +150,9 @@ sealed class Referee
         Assert.Equal(recipient, world.RecipientHobrinId);
         Grows(recipient, "visible", world.ServerRevision);
         if (state.Phase == SocialPhase.GameOver) Assert.Equal((0, 0, 0), (world.Hobrins.Count, world.Bodies.Count, world.Interactables.Count));
-        else Assert.Equal(Places.Keys.Where(each => Sees(recipient, each) && Rules.Life(each) == SocialLife.Alive).Order(StringComparer.Ordinal), world.Hobrins.Select(each => each.HobrinId));
+        else Assert.Equal(
+            Places.Keys.Where(each => Sees(recipient, each) && Rules.Life(each) == SocialLife.Alive).Order(StringComparer.Ordinal),
+            world.Hobrins.Select(each => each.HobrinId));
         Assert.All(world.Bodies, each => Assert.True(Sees(recipient, each.X, each.Y)));
         Assert.All(world.Interactables, each => Assert.True(Sees(recipient, each.X, each.Y)));
         Spoil(world);
@@ -195,7 +197,7 @@ sealed class Referee
     {
         foreach (var field in message.Descriptor.Fields.InFieldNumberOrder())
         {
-            if (field is { IsRepeated: false, FieldType: Google.Protobuf.Reflection.FieldType.Message } && field.Accessor.GetValue(message) is IMessage part) Spoil(part);
+            if (!field.IsRepeated && field.Accessor.GetValue(message) is IMessage part) Spoil(part);
             field.Accessor.Clear(message);
         }
     }

@@ -32,27 +32,29 @@ public class RosterTests
         Assert.Empty(match.Rules.Waiting("p0").Players);
     }
 
-    public static TheoryData<string, int, Func<Participant, Participant>?, Configuration?> Hindrances => new()
+    public static TheoryData<string, int, Action<TestMatch>> Hindrances => new()
     {
-        { "three players", 3, null, null },
-        { "seven players", 7, null, null },
-        { "somebody too fast to be true", 4, each => each with { VelocityX = 2_000 }, null },
-        { "somebody nowhere", 4, each => each with { X = double.NaN }, null },
-        { "a stale pose", 4, each => each with { PoseFresh = false }, null },
+        { "three players", 3, _ => { } },
+        { "seven players", 7, _ => { } },
+        { "somebody too fast to be true", 4, match => match.Roster["p0"] = match.Roster["p0"] with { VelocityX = 2_000 } },
+        { "somebody nowhere", 4, match => match.Roster["p0"] = match.Roster["p0"] with { X = double.NaN } },
+        { "a stale pose", 4, match => match.Roster["p0"] = match.Roster["p0"] with { PoseFresh = false } },
+        { "a broken terminal", 4, match => match.Rules.SetWorld([TestMatch.Terminals[0] with { Available = false }, .. TestMatch.Terminals[1..]], TestMatch.Tasks) },
     };
 
     [Theory, MemberData(nameof(Hindrances), DisableDiscoveryEnumeration = true)]
-    public void WaitsAndGivesUp(string why, int players, Func<Participant, Participant>? change, Configuration? configuration)
+    public void WaitsAndGivesUp(string why, int players, Action<TestMatch> hinder)
     {
-        var match = new TestMatch(players, configuration);
-        if (change is not null) match.Roster["p0"] = change(match.Roster["p0"]);
+        var match = new TestMatch(players);
+        hinder(match);
         match.Refresh();
         foreach (var id in match.Roster.Keys) match.Do(id, new SocialReadyCommand { Ready = true });
         match.After(299_999);
         Assert.True(match.Rules.Phase == SocialPhase.WaitingForPlayers, why);
         match.After(1);
         var summary = match.Rules.Summary()!;
-        Assert.Equal(("waiting_timeout", SocialAlignment.Unspecified, 0L, 0), (summary.WinReason, summary.WinningSide, summary.DurationMs, summary.Players.Count));
+        Assert.Equal(("waiting_timeout", SocialAlignment.Unspecified, 0L, 0),
+            (summary.WinReason, summary.WinningSide, summary.DurationMs, summary.Players.Count));
         Assert.Equal(["match_ended", "phase"], summary.Replay.Select(each => each.Kind));
         Assert.Equal("GameOver", summary.Replay[^1].Outcome);
     }
@@ -68,7 +70,8 @@ public class RosterTests
             [.. Enumerable.Range(0, 17).Select(i => new Participant { Id = $"q{i}" })],
         ];
         Assert.All(wrong, roster =>
-            Assert.Equal("Expected distinct bounded approved identities.", Assert.Throws<ArgumentException>(() => match.Rules.Refresh(roster, 9_000_000)).Message));
+            Assert.Equal("Expected distinct bounded approved identities.",
+                Assert.Throws<ArgumentException>(() => match.Rules.Refresh(roster, 9_000_000)).Message));
         Assert.Equal("approved", Assert.Throws<ArgumentNullException>(() => match.Rules.Refresh(null!, 9_000_000)).ParamName);
         Assert.Equal(4, match.Rules.Waiting("p0").Players.Count);
         Assert.False(match.Rules.IsTerminal);
@@ -147,7 +150,8 @@ public class RosterTests
         match.Roster.Remove(crew[1]);
         match.Refresh();
         Assert.Equal("parity", match.State.WinReason);
-        Assert.Equal(["connection_lost", "connection_lost"], match.Rules.Summary()!.Replay.Where(each => each.Kind == "disconnect").Select(each => each.Outcome));
+        Assert.Equal(["connection_lost", "connection_lost"],
+            match.Rules.Summary()!.Replay.Where(each => each.Kind == "disconnect").Select(each => each.Outcome));
     }
 
     [Fact]

@@ -5,7 +5,8 @@ namespace Pelmora.Rules.Social;
 public class WorkTests
 {
     static IEnumerable<string> Ends(IEnumerable<MatchRules.Delivery> told) =>
-        told.Select(each => each.Payload).OfType<SocialActionResultEvent>().Where(each => each.Action is SocialAction.WorkTask or SocialAction.RepairEmergency).Select(each => each.ReasonCode);
+        told.Select(each => each.Payload).OfType<SocialActionResultEvent>()
+            .Where(each => each.Action == SocialAction.WorkTask).Select(each => each.ReasonCode);
 
     static string Step(TestMatch match, string worker, SocialTaskChoice choice, ulong? revision = null)
     {
@@ -74,7 +75,7 @@ public class WorkTests
             work = match.Rules.TaskWork(crew);
             Assert.True(work.SampleBReady);
             Assert.InRange(work.SampleA, 20, 79);
-            var trend = work.SampleB.CompareTo(work.SampleA) switch { > 0 => SocialTaskChoice.Rising, 0 => SocialTaskChoice.Stable, _ => SocialTaskChoice.Falling };
+            var trend = work.SampleB > work.SampleA ? SocialTaskChoice.Rising : work.SampleB < work.SampleA ? SocialTaskChoice.Falling : SocialTaskChoice.Stable;
             seen.Add(trend);
             Assert.Equal("work_completed", Step(match, crew, trend));
         }
