@@ -179,15 +179,19 @@ public sealed class Graphics
     Device Open()
     {
         if (!app.HasGraphics) return new NullDevice();
+        SdlWindow? surface = null;
         try
         {
             // A second App in this process has no window: it works as if there were no graphics.
-            if (SdlWindow.Open(app) is not { } surface) return new NullDevice();
+            surface = SdlWindow.Open(app);
+            if (surface is null) return new NullDevice();
             app.Window.Surface = surface;
             return new GlDevice(surface, Globals, keywords, ShaderFiles.Read, app.Log);
         }
-        catch (InvalidOperationException error) when (!app.Batch)
+        catch (Exception error) when (!app.Batch)
         {
+            surface?.Dispose();
+            app.Window.Surface = null;
             app.Log.Error($"{error.Message}. The game needs a display with OpenGL 3.3; servers and agents run without one by --no-graphics.");
             app.Quit(1);
             return new NullDevice();
