@@ -1,0 +1,24 @@
+using Pelmora.Engine.Text;
+
+namespace Pelmora.Engine.Ui;
+
+static class Lettering
+{
+    /// The lines of a text in an element's style.
+    public static TextBlock Block(Element element, string text, Style style, bool wraps)
+    {
+        var fonts = element.Tree?.Fonts ?? Detached;
+        var font = style.Font ?? fonts.Default;
+        var line = style.LineHeight.Unit switch
+        {
+            StyleUnit.Pixels => style.LineHeight.Value,
+            StyleUnit.Number => style.LineHeight.Value * style.FontSize,
+            _ => MathF.Round(font.LineHeight * style.FontSize),
+        };
+        return new(fonts, text, font, style.FontSize, style.Bold, line, wraps, style.TextOverflow == TextOverflow.Ellipsis);
+    }
+
+    /// For texts measured before they are shown anywhere.
+    [ThreadStatic] static Fonts? detached;
+    static Fonts Detached => detached ??= new();
+}
