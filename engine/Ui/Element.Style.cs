@@ -34,7 +34,8 @@ public partial class Element
     /// As of the last refresh, without looking further.
     internal Style Now => resolved;
 
-    protected internal void SetState(ElementState which, bool on)
+    /// Puts it into a state that the style sheet can ask for, or takes it out.
+    public void SetState(ElementState which, bool on)
     {
         var next = on ? state | which : state & ~which;
         if (next == state) return;

@@ -1,11 +1,13 @@
 using System.Numerics;
 using Pelmora.Engine.Text;
+using SkiaSharp;
 
 namespace Pelmora.Engine.Ui;
 
 /// A root element and what lives around it: size, style sheet, time, focus and pointer. It needs no device.
 public sealed partial class ElementTree
 {
+    readonly UiPainter painter = new();
     StyleSheet? styleSheet;
     Vector2 size = new(1280, 720);
     float scale = 1;
@@ -78,6 +80,9 @@ public sealed partial class ElementTree
             FollowPointer();
         }
     }
+
+    /// Draws everything on any of Skia's canvases, in pixels of the screen. On one in memory it looks the same as through GL.
+    public void Draw(SKCanvas canvas) => painter.Draw(this, canvas);
 
     /// Hands an event down from the root to its target and up again; then the target, or else the elements above it, react by themselves.
     internal void Send<TEvent>(Element target, TEvent message) where TEvent : UiEvent

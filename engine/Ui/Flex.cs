@@ -83,7 +83,12 @@ static class Flex
         var box = e.Box;
         if (box.Placed && box.Width == width && box.Height == height) return;
         (box.Width, box.Height, box.Placed) = (width, height, true);
-        if (e.Children.Count == 0) return;
+        if (e.Children.Count > 0) PlaceChildren(e, width, height);
+        e.OnPlaced();
+    }
+
+    static void PlaceChildren(Element e, float width, float height)
+    {
         var s = e.Now;
         var (x, y) = (s.BorderLeftWidth + s.PaddingLeft, s.BorderTopWidth + s.PaddingTop);
         var (innerWidth, innerHeight) = (Math.Max(0, width - Sides(s)), Math.Max(0, height - Ends(s)));
@@ -91,7 +96,6 @@ static class Flex
         else PlaceColumn(e, x, y, innerWidth, innerHeight);
         for (var i = 0; i < e.Children.Count; i++)
             if (e.Children[i].Now is { Display: Display.Flex, Position: Position.Absolute }) PlaceFree(e, e.Children[i]);
-        e.OnPlaced();
     }
 
     static void PlaceRows(Element e, float left, float top, float width, float height)
@@ -162,7 +166,9 @@ static class Flex
         var room = Math.Max(0, width - (left ?? 0) - (right ?? 0) - Margins(child));
         var wide = Limit(Of(c.Width, width) ?? (left is not null && right is not null ? room : Math.Min(Natural(child), room)), c.MinWidth, c.MaxWidth, width);
         var tall = Limit(Of(c.Height, height) ?? (top is not null && bottom is not null ? Math.Max(0, height - top.Value - bottom.Value - c.MarginTop - c.MarginBottom) : HeightAt(child, wide)), c.MinHeight, c.MaxHeight, height);
-        child.Box.X = s.BorderLeftWidth + c.MarginLeft + (left ?? (right is null ? s.PaddingLeft : width - right.Value - wide - Margins(child)));
+        // With neither edge given it stands where the parent aligns its children.
+        var aligned = s.PaddingLeft + (s.FlexDirection == FlexDirection.Row ? 0 : Shift(c.AlignSelf == Align.Auto ? s.AlignItems : c.AlignSelf, width - s.PaddingLeft - s.PaddingRight - wide - Margins(child)));
+        child.Box.X = s.BorderLeftWidth + c.MarginLeft + (left ?? (right is null ? aligned : width - right.Value - wide - Margins(child)));
         child.Box.Y = s.BorderTopWidth + c.MarginTop + (top ?? (bottom is null ? s.PaddingTop : height - bottom.Value - tall - c.MarginTop - c.MarginBottom));
         Place(child, wide, tall);
     }

@@ -47,7 +47,10 @@ public class Label : Element
 
     internal override void Draw(UiPainter painter, Rect content)
     {
-        if (text.Length > 0) painter.Text(Block(), content, Now);
+        if (text.Length == 0) return;
+        // Text stands at the top of a label and in the middle of a button.
+        var spare = this is Button ? content.Height - Block().LinesAt(content.Width) * Block().LineHeight : 0;
+        painter.Text(Block(), content with { Y = content.Y + spare / 2 }, Now, Lettering.Share(Now.TextAlign));
     }
 
     (Font?, bool, Length, WhiteSpace, TextOverflow) shape;

@@ -4,6 +4,9 @@ namespace Pelmora.Engine.Ui;
 
 static class Lettering
 {
+    /// How much of the free width lies left of the text.
+    public static float Share(TextAlign align) => align switch { TextAlign.Center => 0.5f, TextAlign.Right => 1, _ => 0 };
+
     /// The lines of a text in an element's style.
     public static TextBlock Block(Element element, string text, Style style, bool wraps)
     {

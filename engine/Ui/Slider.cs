@@ -16,6 +16,7 @@ public sealed class Slider : Field<float>
     {
         if (!(low < high)) throw new ArgumentOutOfRangeException(nameof(high), "A slider needs a range.");
         (Low, High) = (low, high);
+        track.Add(new("slider-rail") { Picking = false });
         track.Add(fill);
         track.Add(thumb);
         AddPart(track);

@@ -60,6 +60,7 @@ public sealed class Style
     public float FontSize { get => Get(StyleProperty.FontSize).Number; set => Set(StyleProperty.FontSize, StyleValue.Pixels(value)); }
     public float TranslateX { get => Get(StyleProperty.TranslateX).Number; set => Set(StyleProperty.TranslateX, StyleValue.Pixels(value)); }
     public float TranslateY { get => Get(StyleProperty.TranslateY).Number; set => Set(StyleProperty.TranslateY, StyleValue.Pixels(value)); }
+    public float OutlineWidth { get => Get(StyleProperty.OutlineWidth).Number; set => Set(StyleProperty.OutlineWidth, StyleValue.Pixels(value)); }
     public float TextOutlineWidth { get => Get(StyleProperty.TextOutlineWidth).Number; set => Set(StyleProperty.TextOutlineWidth, StyleValue.Pixels(value)); }
     public float BackdropBlur { get => Get(StyleProperty.BackdropBlur).Number; set => Set(StyleProperty.BackdropBlur, StyleValue.Pixels(value)); }
 
@@ -72,6 +73,7 @@ public sealed class Style
     public Color BackgroundTint { get => Get(StyleProperty.BackgroundTint).Color; set => Set(StyleProperty.BackgroundTint, StyleValue.Of(value)); }
     public Color BorderColor { get => Get(StyleProperty.BorderColor).Color; set => Set(StyleProperty.BorderColor, StyleValue.Of(value)); }
     public Color Color { get => Get(StyleProperty.Color).Color; set => Set(StyleProperty.Color, StyleValue.Of(value)); }
+    public Color OutlineColor { get => Get(StyleProperty.OutlineColor).Color; set => Set(StyleProperty.OutlineColor, StyleValue.Of(value)); }
     public Color TextOutlineColor { get => Get(StyleProperty.TextOutlineColor).Color; set => Set(StyleProperty.TextOutlineColor, StyleValue.Of(value)); }
 
     /// A whole texture or a sprite; `BackgroundTint` is multiplied with it.

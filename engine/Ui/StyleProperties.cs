@@ -49,7 +49,7 @@ public static class StyleProperties
                 StyleProperty.FontSize => StyleValue.Pixels(14),
                 StyleProperty.Font or StyleProperty.BackgroundImage => StyleValue.Of((object?)null),
                 StyleProperty.Color or StyleProperty.BackgroundTint => StyleValue.Of((Color32)Color.White),
-                StyleProperty.BackgroundColor or StyleProperty.BorderColor or StyleProperty.TextOutlineColor => StyleValue.Of(default(Color32)),
+                StyleProperty.BackgroundColor or StyleProperty.BorderColor or StyleProperty.TextOutlineColor or StyleProperty.OutlineColor => StyleValue.Of(default(Color32)),
                 _ => StyleValue.Pixels(0),
             };
         values[(int)StyleProperty.AlignItems] = StyleValue.Word((int)Align.Stretch);

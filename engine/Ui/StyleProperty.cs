@@ -10,7 +10,7 @@ public enum StyleProperty : byte
     BorderLeftWidth, BorderTopWidth, BorderRightWidth, BorderBottomWidth, Overflow,
     Font, FontSize, FontWeight, LineHeight, WhiteSpace, TextOverflow,
 
-    BackgroundColor, BackgroundImage, BackgroundTint, BackgroundSize, BackdropBlur, BorderColor,
+    BackgroundColor, BackgroundImage, BackgroundTint, BackgroundSize, BackdropBlur, BorderColor, OutlineWidth, OutlineColor,
     BorderTopLeftRadius, BorderTopRightRadius, BorderBottomRightRadius, BorderBottomLeftRadius,
     Visibility, Opacity, TranslateX, TranslateY, Color, TextAlign, TextOutlineWidth, TextOutlineColor,
 }

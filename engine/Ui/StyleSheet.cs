@@ -5,6 +5,8 @@ namespace Pelmora.Engine.Ui;
 /// The rules of a style sheet, checked and compiled in the build. The order of the rules is their order of rank.
 public sealed class StyleSheet
 {
+    public const string FileEnding = ".style";
+
     const int Mark = 0x31535350;
 
     readonly StyleRule[] rules;

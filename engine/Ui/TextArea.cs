@@ -8,7 +8,7 @@ namespace Pelmora.Engine.Ui;
 sealed class TextArea(TextEditor editor) : Element("field-input")
 {
     const double Blink = 0.53;
-    const float CaretWidth = 1.5f;
+    const float CaretWidth = 1.5f, Endless = 1e6f;
 
     TextBlock? block;
     Vector2 scrolled;
@@ -19,7 +19,7 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
     public string Composition { get; private set; } = "";
 
     /// Without wrapping there is one endless line.
-    float Room => editor.ManyLines ? ContentRect.Width : float.PositiveInfinity;
+    float Room => editor.ManyLines ? ContentRect.Width : Endless;
     int ShownCaret => Composition.Length > 0 ? editor.From + composedCaret : editor.Caret;
 
     public Rect CaretArea
@@ -77,6 +77,7 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
     }
 
     protected override void OnRestyled() => block = null;
+    protected internal override void OnPlaced() => reveal = true;
 
     protected internal override float HeightAt(float width) => Block().LineHeight * (editor.ManyLines ? Block().LinesAt(width) : 1);
 
@@ -89,7 +90,7 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
         var focused = Parent is { HasFocus: true };
         if (focused && editor.From < editor.To && Composition.Length == 0) Mark(painter, area, editor.From, editor.To, 0, text.LineHeight, Now.Color with { Alpha = 0.25f });
         if (Composition.Length > 0) Mark(painter, area, editor.From, editor.From + Composition.Length, text.LineHeight - 2, 1, Now.Color);
-        painter.Text(text, area, Now);
+        painter.Text(text, area, Now, 0);
         if (focused && (Tree!.Time - movedAt) % (2 * Blink) < Blink)
         {
             var caret = Place(ShownCaret);
@@ -115,7 +116,8 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
     {
         reveal = false;
         var (at, text) = (Place(ShownCaret), Block());
-        if (!editor.ManyLines)
+        if (!editor.ManyLines && text.NaturalWidth + 2 <= content.Width) scrolled.X = -(content.Width - text.NaturalWidth - 2) * Lettering.Share(Now.TextAlign);
+        else if (!editor.ManyLines)
             scrolled.X = Math.Clamp(scrolled.X, Math.Max(0, at.X - content.Width + 2), Math.Max(0, Math.Min(at.X - 2, Math.Max(0, text.NaturalWidth + 2 - content.Width))));
         else
             scrolled.Y = Math.Clamp(scrolled.Y, Math.Max(0, at.Y + text.LineHeight - content.Height), Math.Max(0, at.Y));

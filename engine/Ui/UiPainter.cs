@@ -59,6 +59,7 @@ sealed class UiPainter : IDisposable
         if (style.BackgroundColor.Alpha > 0) canvas.DrawRoundRect(Round(outer, area, style), Fill(style.BackgroundColor));
         if (style.BackgroundImage is { } image) Image(image, style, area);
         if (style.BorderColor.Alpha > 0) Border(style, area);
+        if (style.OutlineWidth > 0) Outline(style, area);
         var content = element.ContentRect;
         if (element.Painted(content.Width, content.Height) is { } picture)
         {
@@ -72,10 +73,9 @@ sealed class UiPainter : IDisposable
         element.Draw(this, content with { X = x + content.X, Y = y + content.Y });
     }
 
-    /// A text in the middle of nothing: `area` says where its first line begins and how wide it may be.
-    public void Text(TextBlock text, Rect area, Style style)
+    /// `area` says where the first line begins and how wide the text may be.
+    public void Text(TextBlock text, Rect area, Style style, float align)
     {
-        var align = style.TextAlign switch { TextAlign.Center => 0.5f, TextAlign.Right => 1, _ => 0 };
         if (style.TextOutlineWidth > 0)
         {
             var outline = Fill(style.TextOutlineColor);
@@ -140,6 +140,14 @@ sealed class UiPainter : IDisposable
             radius = Math.Clamp(radius - inset, 0, most);
             return new(radius, radius);
         }
+    }
+
+    /// A line around the element that takes no room; it lies inside, where no parent can cut it off.
+    void Outline(Style style, SKRect area)
+    {
+        var width = Whole(style.OutlineWidth);
+        var within = SKRect.Inflate(area, -width, -width);
+        if (within.Width > 0 && within.Height > 0) canvas.DrawRoundRectDifference(Round(outer, area, style), Round(inner, within, style, width), Fill(style.OutlineColor));
     }
 
     void Border(Style style, SKRect area)

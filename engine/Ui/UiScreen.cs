@@ -9,7 +9,6 @@ namespace Pelmora.Engine.Ui;
 sealed class UiScreen
 {
     readonly List<UiPanel> panels = [];
-    readonly UiPainter painter = new();
     App? app;
 
     public void Show(UiPanel panel)
@@ -105,6 +104,6 @@ sealed class UiScreen
 
     void Draw(SKCanvas canvas)
     {
-        for (var i = 0; i < panels.Count; i++) painter.Draw(panels[i].Tree, canvas);
+        for (var i = 0; i < panels.Count; i++) panels[i].Tree.Draw(canvas);
     }
 }
