@@ -8,6 +8,9 @@ namespace Pelmora.Engine.Ui;
 public sealed partial class ElementTree
 {
     readonly UiPainter painter = new();
+    /// The root has the class "narrow" in a panel less wide than this, "low" in one less high, so that sheets can care for small windows.
+    const float Narrow = 900, Low = 600;
+
     StyleSheet? styleSheet;
     Vector2 size = new(1280, 720);
     float scale = 1;
@@ -44,7 +47,7 @@ public sealed partial class ElementTree
     public Vector2 Size
     {
         get => size;
-        set { if (size != value) { size = value; Root.InvalidateLayout(); } }
+        set { if (size != value) { size = value; Resized(); } }
     }
 
     /// Pixels of the screen for one of the interface.
@@ -56,8 +59,15 @@ public sealed partial class ElementTree
             if (scale == value || !(value > 0) || !float.IsFinite(value)) return;
             pointer *= scale / value;
             scale = value;
-            Root.InvalidateLayout();
+            Resized();
         }
+    }
+
+    void Resized()
+    {
+        Root.InvalidateLayout();
+        Root.Classes.Set("narrow", size.X / scale < Narrow);
+        Root.Classes.Set("low", size.Y / scale < Low);
     }
 
     /// One pass: what is due by `now` (in seconds) runs, then styles and places are brought up to date.

@@ -26,9 +26,10 @@ public class Label : Element
         }
     }
 
-    /// The size that the text takes when it may be this wide, exactly as it is drawn.
+    /// The size that the text takes when it may be this wide, exactly as it is drawn. A label that is shown nowhere has none.
     public Vector2 Measure(float width = float.PositiveInfinity)
     {
+        if (Tree is null) return default;
         var block = Block();
         width = Math.Min(width, NaturalWidth());
         return new(width, block.LinesAt(width) * block.LineHeight);

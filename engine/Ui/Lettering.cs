@@ -10,7 +10,7 @@ static class Lettering
     /// The lines of a text in an element's style.
     public static TextBlock Block(Element element, string text, Style style, bool wraps)
     {
-        var fonts = element.Tree?.Fonts ?? Detached;
+        var fonts = element.Tree!.Fonts;
         var font = style.Font ?? fonts.Default;
         var line = style.LineHeight.Unit switch
         {
@@ -20,8 +20,4 @@ static class Lettering
         };
         return new(fonts, text, font, style.FontSize, style.Bold, line, wraps, style.TextOverflow == TextOverflow.Ellipsis);
     }
-
-    /// For texts measured before they are shown anywhere.
-    [ThreadStatic] static Fonts? detached;
-    static Fonts Detached => detached ??= new();
 }

@@ -33,7 +33,7 @@ static class Gallery
 
     static void Controls(Element root)
     {
-        var page = Box(root, "panel full-screen");
+        var page = Box(root, "panel glass full-screen");
         Text(page, "Controls", "title");
         var columns = Box(page, "lobby-columns");
         var left = Box(columns, "lobby-column");
@@ -131,7 +131,7 @@ static class Gallery
 
     static void Watch(Element root)
     {
-        var hud = Box(Layer(root), "panel hud social-hud");
+        var hud = Box(Layer(root), "panel glass hud social-hud");
         var first = Box(hud, "social-hud-row");
         Text(first, "Explore", "social-hud-phase");
         Text(first, "Crew · Engineer", "social-hud-assignment");
@@ -140,7 +140,7 @@ static class Gallery
         Text(second, "4:12 left", "social-hud-metric social-hud-clock");
         Text(second, "LIFE SUPPORT · 30s", "social-hud-metric social-hud-cooldown");
         Box(Box(hud, "shift-progress"), "shift-progress-fill").Style.Width = Length.Percent(37.5f);
-        Tools(hud.Parent!, "E · Actions", "T · Chat (2)");
+        Tools(hud.Parent!, "E · Actions", "T · Chat (2)", "Rules");
         var sheet = Panel(Layer(root), "Tasks & nearby actions", "action-sheet");
         var work = Box(sheet, "participant");
         work.Style.FlexShrink = 0;
@@ -165,14 +165,14 @@ static class Gallery
 
     static void Roster(Element root)
     {
-        var hud = Box(Layer(root), "panel hud social-hud");
+        var hud = Box(Layer(root), "panel glass hud social-hud");
         Text(Box(hud, "social-hud-row"), "Boarding", "social-hud-phase");
         var second = Box(hud, "social-hud-row");
         Text(second, "4–6 crew", "social-hud-metric");
         Text(second, "2/5 ready", "social-hud-metric social-hud-clock");
         var roster = Box(hud, "social-hud-roster");
         foreach (var name in new[] { "✓ Ada", "✓ Мори", "○ Ines", "○ Halvard the extraordinarily long", "○ Juno", "○ 影" }) Text(roster, name, "social-hud-player");
-        Tools(hud.Parent!, "T · Chat");
+        Tools(hud.Parent!, "Ready", "T · Chat", "Rules");
         Text(root, "Ballot rejected: phase changed", "toast");
     }
 
@@ -269,7 +269,7 @@ static class Gallery
 
     static void Debrief(Element root)
     {
-        var result = Box(Layer(root), "panel full-screen debrief");
+        var result = Box(Layer(root), "panel glass full-screen debrief");
         Text(result, "Crew victory", "title");
         Text(result, "Crew completed the required station work · 412s", "muted");
         var scroll = new ScrollView();
@@ -306,7 +306,7 @@ static class Gallery
 
     static (Element Columns, Element Header) Meeting(Element root, string title, string messages)
     {
-        var screen = Box(Layer(root), "panel full-screen meeting-screen");
+        var screen = Box(Layer(root), "panel glass full-screen meeting-screen");
         var header = Box(screen, "row spaced");
         Text(header, title, "heading grow");
         Text(header, "0:47 left", "eyebrow");
@@ -359,8 +359,7 @@ static class Gallery
         Button(control, "Human ▾", "quiet");
         Text(control, "Keyboard", "muted");
         var actions = Box(layer, "hud-actions");
-        foreach (var button in buttons) Button(actions, button);
-        Button(actions, "Rules", "quiet");
+        foreach (var button in buttons) Button(actions, button, button == "Rules" ? "quiet" : "");
     }
 
     static void Instrument(Element parent) => Box(parent, "task-instrument").Paint = paint =>
@@ -380,7 +379,7 @@ static class Gallery
 
     static Element Panel(Element parent, string title, string classes)
     {
-        var panel = Box(parent, "panel " + classes);
+        var panel = Box(parent, "panel glass " + classes);
         Text(panel, title, "heading");
         return panel;
     }
