@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Pelmora.Engine.Input;
 
-public enum InputKind { KeyDown, KeyUp, Text, Composition, PointerMove, PointerDown, PointerUp, Wheel }
+public enum InputKind { KeyDown, KeyUp, Text, Composition, PointerMove, PointerDown, PointerUp, Wheel, PointerLeave }
 
 /// One thing that happened to keyboard or mouse, in the order in which it happened.
 public readonly record struct InputEvent(InputKind Kind)
@@ -26,6 +26,9 @@ public readonly record struct InputEvent(InputKind Kind)
 
     /// 0 left, 1 middle, 2 right.
     public int Button { get; init; }
+
+    /// 2 for the second press of a double click, and so on.
+    public int Clicks { get; init; }
 
     /// 120 for each notch; up is positive.
     public float Wheel { get; init; }

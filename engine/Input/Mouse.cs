@@ -19,9 +19,12 @@ public sealed class Mouse
     public float Wheel { get; private set; }
 
     public void Move(Vector2 position) => Coming.Add(new(InputKind.PointerMove) { Position = position });
-    public void Press(int button = 0) => Coming.Add(new(InputKind.PointerDown) { Position = Latest, Button = button });
+    public void Press(int button = 0, int clicks = 1) => Coming.Add(new(InputKind.PointerDown) { Position = Latest, Button = button, Clicks = clicks });
     public void Release(int button = 0) => Coming.Add(new(InputKind.PointerUp) { Position = Latest, Button = button });
     public void Turn(float wheel) => Coming.Add(new(InputKind.Wheel) { Position = Latest, Wheel = wheel });
+
+    /// The mouse has left the window.
+    public void Leave() => Coming.Add(new(InputKind.PointerLeave) { Position = Latest });
 
     Vector2 Latest
     {

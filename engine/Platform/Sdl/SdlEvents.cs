@@ -40,9 +40,10 @@ sealed unsafe class SdlEvents(App app, SdlWindow window)
             case SDL_EventType.SDL_EVENT_MOUSE_MOTION: mouse?.Move(Pixels(happened.motion.x, happened.motion.y)); break;
             case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP when happened.button.button is >= 1 and <= 3:
                 mouse?.Move(Pixels(happened.button.x, happened.button.y));
-                if (happened.button.down) mouse?.Press(happened.button.button - 1);
+                if (happened.button.down) mouse?.Press(happened.button.button - 1, happened.button.clicks);
                 else mouse?.Release(happened.button.button - 1);
                 break;
+            case SDL_EventType.SDL_EVENT_WINDOW_MOUSE_LEAVE: mouse?.Leave(); break;
             case SDL_EventType.SDL_EVENT_MOUSE_WHEEL: mouse?.Turn(happened.wheel.y * Notch); break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_ADDED when gamepad is null: gamepad = SDL_OpenGamepad(happened.gdevice.which); break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_REMOVED when gamepad is not null && SDL_GetGamepadID(gamepad) == happened.gdevice.which:
