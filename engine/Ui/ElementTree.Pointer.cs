@@ -5,12 +5,9 @@ namespace Pelmora.Engine.Ui;
 
 public sealed partial class ElementTree
 {
-    const double DoubleClick = 0.4;
-
     List<Element> hovered = [], hoveredNext = [];
     Element? pressed;
     Vector2? pointer;
-    (Vector2 Position, double Time, int Button, int Count) lastPress;
 
     /// Something was pressed and follows the pointer until it is let go.
     public bool Dragging => pressed is not null;
@@ -42,12 +39,10 @@ public sealed partial class ElementTree
     }
 
     /// True when something of the interface was hit.
-    public bool PointerDown(Vector2 position, int button = 0, Modifiers modifiers = Modifiers.None)
+    public bool PointerDown(Vector2 position, int button = 0, int clicks = 1, Modifiers modifiers = Modifiers.None)
     {
         PointerMove(position, modifiers);
         var target = Pick(position);
-        var again = lastPress.Button == button && Time - lastPress.Time < DoubleClick && Vector2.Distance(position, lastPress.Position) < 4;
-        lastPress = (position, Time, button, again ? lastPress.Count + 1 : 1);
         if (button == 0)
         {
             pressed = target;
@@ -57,7 +52,7 @@ public sealed partial class ElementTree
             Focus(focus, visible: false);
         }
         if (target is null) return false;
-        Send(target, new PointerDownEvent { Position = position, Button = button, Clicks = lastPress.Count, Modifiers = modifiers });
+        Send(target, new PointerDownEvent { Position = position, Button = button, Clicks = clicks, Modifiers = modifiers });
         return target != Root;
     }
 

@@ -69,6 +69,12 @@ public sealed class StyleSheet
         }
     }
 
+    public static StyleSheet Load(string file)
+    {
+        using var stream = File.OpenRead(file);
+        return Read(stream);
+    }
+
     public static StyleSheet Read(Stream stream)
     {
         using var reader = new BinaryReader(stream, Encoding.UTF8, leaveOpen: true);

@@ -54,6 +54,9 @@ sealed class UiScreen
             case InputKind.KeyDown: ForKeys().KeyDown(happened.Key, happened.Letter, happened.Modifiers, happened.Repeat); break;
             case InputKind.Text: ForKeys().Type(happened.Text); break;
             case InputKind.Composition: ForKeys().Compose(happened.Text, happened.Caret); break;
+            case InputKind.PointerLeave:
+                foreach (var panel in panels) panel.Tree.PointerMove(null);
+                break;
             case InputKind.PointerMove or InputKind.PointerDown or InputKind.PointerUp or InputKind.Wheel:
                 var position = new Vector2(happened.Position.X, app!.Window.Height - happened.Position.Y);
                 var hit = Under(position);
@@ -61,7 +64,7 @@ sealed class UiScreen
                     if (panels[i] != hit) panels[i].Tree.PointerMove(null);
                 position = hit.ToPanel(position);
                 if (happened.Kind == InputKind.PointerMove) hit.Tree.PointerMove(position, happened.Modifiers);
-                else if (happened.Kind == InputKind.PointerDown) hit.Tree.PointerDown(position, happened.Button, happened.Modifiers);
+                else if (happened.Kind == InputKind.PointerDown) hit.Tree.PointerDown(position, happened.Button, happened.Clicks, happened.Modifiers);
                 else if (happened.Kind == InputKind.PointerUp) hit.Tree.PointerUp(position, happened.Button, happened.Modifiers);
                 else hit.Tree.Wheel(position, happened.Wheel);
                 break;
