@@ -9,7 +9,7 @@ public abstract class Component
     bool enabled = true;
     bool woken;
 
-    protected Component() => Kind = ComponentKind.Of(GetType());
+    protected Component() => ComponentKind = ComponentKind.Of(GetType());
 
     public SceneObject SceneObject { get; internal set; } = null!;
     public Scene Scene => SceneObject.Scene;
@@ -31,7 +31,7 @@ public abstract class Component
 
     public bool ActiveAndEnabled => Exists && enabled && SceneObject.ActiveInTree;
 
-    internal ComponentKind Kind { get; }
+    internal ComponentKind ComponentKind { get; }
     internal Callbacks Listed { get; set; }
     internal long Number { get; set; }
     internal bool Running { get; private set; }
