@@ -1,3 +1,5 @@
+using Pelmora.Engine.Drawing;
+
 namespace Pelmora.Engine;
 
 /// A piece of behaviour on a scene object. The engine calls only the callbacks that a type overrides;
@@ -7,7 +9,7 @@ public abstract class Component
     bool enabled = true;
     bool woken;
 
-    protected Component() => Kind = ComponentKind.Of(GetType());
+    protected Component() => ComponentKind = ComponentKind.Of(GetType());
 
     public SceneObject SceneObject { get; internal set; } = null!;
     public Scene Scene => SceneObject.Scene;
@@ -29,7 +31,7 @@ public abstract class Component
 
     public bool ActiveAndEnabled => Exists && enabled && SceneObject.ActiveInTree;
 
-    internal ComponentKind Kind { get; }
+    internal ComponentKind ComponentKind { get; }
     internal Callbacks Listed { get; set; }
     internal long Number { get; set; }
     internal bool Running { get; private set; }
@@ -53,6 +55,7 @@ public abstract class Component
     protected internal virtual void OnFixedStep() { }
     protected internal virtual void OnUpdate() { }
     protected internal virtual void OnLateUpdate() { }
+    protected internal virtual void OnGui(GuiPainter painter) { }
     protected internal virtual void OnDisable() { }
     protected internal virtual void OnDestroy() { }
     protected internal virtual void OnFocus(bool has) { }

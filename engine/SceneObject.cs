@@ -107,6 +107,8 @@ public sealed class SceneObject
     /// Grows whenever the object moves in the world: what is computed from its place can be kept until then.
     public int Moves { get; private set; }
 
+    internal event Action? Moved;
+
     /// `prepare` gives the component its values before it wakes.
     public T Add<T>(Action<T>? prepare = null) where T : Component, new()
     {
@@ -205,6 +207,7 @@ public sealed class SceneObject
     {
         worldIsOld = true;
         Moves++;
+        Moved?.Invoke();
         foreach (var child in children) child.WorldMoved();
     }
 

@@ -12,7 +12,7 @@ sealed class Schedule(Callbacks callback, Action<Component> call, Log log)
 
     public void Join(Component component)
     {
-        if ((component.Kind.Callbacks & callback) == 0 || (component.Listed & callback) != 0) return;
+        if ((component.ComponentKind.Callbacks & callback) == 0 || (component.Listed & callback) != 0) return;
         component.Listed |= callback;
         joining.Add(component);
     }
@@ -56,5 +56,5 @@ sealed class Schedule(Callbacks callback, Action<Component> call, Log log)
     }
 
     static bool Before(Component one, Component other) =>
-        one.Kind.Priority != other.Kind.Priority ? one.Kind.Priority < other.Kind.Priority : one.Number < other.Number;
+        one.ComponentKind.Priority != other.ComponentKind.Priority ? one.ComponentKind.Priority < other.ComponentKind.Priority : one.Number < other.Number;
 }

@@ -1,0 +1,73 @@
+using System.Collections.Concurrent;
+using System.Net;
+using System.Net.Security;
+
+namespace Pelmora.Engine;
+
+/// Requests to other services, several at once. A redirect is never followed, since it would carry secrets to a stranger:
+/// its status comes back as it is. Towards this machine itself no proxy is asked.
+public sealed class Http : IDisposable
+{
+    const long LongestReply = 8 << 20;
+
+    readonly ConcurrentQueue<(HttpCall Call, int Status, byte[] Body)> finished = new();
+    readonly Lazy<HttpClient> client = new(() => Client(null));
+
+    internal Http() { }
+
+    /// Never fails: what cannot be sent is done with status 0.
+    public HttpCall Send(HttpRequest request)
+    {
+        var call = new HttpCall(request.TimeOut);
+        _ = Task.Run(() => Run(request, call));
+        return call;
+    }
+
+    public void Dispose()
+    {
+        if (client.IsValueCreated) client.Value.Dispose();
+    }
+
+    internal void Deliver()
+    {
+        while (finished.TryDequeue(out var reply)) reply.Call.Finish(reply.Status, reply.Body);
+    }
+
+    async Task Run(HttpRequest request, HttpCall call)
+    {
+        var own = request.AcceptsCertificate is null ? null : Client(request.AcceptsCertificate);
+        try
+        {
+            using var message = new HttpRequestMessage(new(request.Method), request.Url);
+            if (request.Body is not null) message.Content = new ByteArrayContent(request.Body);
+            foreach (var (name, value) in request.Headers)
+                if (!message.Headers.TryAddWithoutValidation(name, value)) message.Content?.Headers.TryAddWithoutValidation(name, value);
+            using var reply = await (own ?? client.Value).SendAsync(message, call.Token);
+            finished.Enqueue((call, (int)reply.StatusCode, await reply.Content.ReadAsByteArrayAsync(call.Token)));
+        }
+        catch (Exception)
+        {
+            // Every reason means the same to the caller, and a message could name what must stay private.
+            finished.Enqueue((call, 0, []));
+        }
+        finally { own?.Dispose(); }
+    }
+
+    static HttpClient Client(Func<byte[], bool>? accepts)
+    {
+        var handler = new SocketsHttpHandler { AllowAutoRedirect = false, UseCookies = false, Proxy = new RemoteProxy(HttpClient.DefaultProxy) };
+        if (accepts is not null)
+            handler.SslOptions = new SslClientAuthenticationOptions
+            {
+                RemoteCertificateValidationCallback = (_, certificate, _, _) => certificate is not null && accepts(certificate.GetRawCertData()),
+            };
+        return new(handler) { Timeout = Timeout.InfiniteTimeSpan, MaxResponseContentBufferSize = LongestReply };
+    }
+
+    sealed class RemoteProxy(IWebProxy machine) : IWebProxy
+    {
+        public ICredentials? Credentials { get => machine.Credentials; set => machine.Credentials = value; }
+        public Uri? GetProxy(Uri destination) => machine.GetProxy(destination);
+        public bool IsBypassed(Uri host) => host.IsLoopback || machine.IsBypassed(host);
+    }
+}

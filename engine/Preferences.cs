@@ -1,0 +1,82 @@
+using System.Globalization;
+using System.Text;
+using System.Text.Json;
+
+namespace Pelmora.Engine;
+
+/// The player's own settings, one value a key, in one file. Two programs may share it: the last to save wins.
+/// Values come back as they were stored; whoever applies one checks it.
+public sealed class Preferences
+{
+    const int MostBytes = 1 << 20;
+
+    readonly string file;
+    readonly Log log;
+    SortedDictionary<string, object>? values;
+
+    internal Preferences(string folder, Log log)
+    {
+        file = Path.Combine(folder, "preferences.json");
+        this.log = log;
+    }
+
+    SortedDictionary<string, object> Values => values ??= Load();
+
+    public bool Has(string key) => Values.ContainsKey(key);
+
+    /// A value of another kind counts as absent.
+    public float Float(string key, float absent = 0) => Values.GetValueOrDefault(key) is double number ? (float)number : absent;
+    public int Int(string key, int absent = 0) => Values.GetValueOrDefault(key) is double number && number == (int)number ? (int)number : absent;
+    public string Text(string key, string absent = "") => Values.GetValueOrDefault(key) as string ?? absent;
+
+    public void Set(string key, float value) => Values[key] = double.Parse(value.ToString(CultureInfo.InvariantCulture), CultureInfo.InvariantCulture);
+    public void Set(string key, int value) => Values[key] = (double)value;
+    public void Set(string key, string value) => Values[key] = value;
+
+    /// A full or locked disk costs the settings, not the game.
+    public void Save()
+    {
+        using var buffer = new MemoryStream();
+        using (var writer = new Utf8JsonWriter(buffer, new() { Indented = true }))
+        {
+            writer.WriteStartObject();
+            foreach (var (key, value) in Values)
+                if (value is string text) writer.WriteString(key, text);
+                else if (value is double number && double.IsFinite(number)) writer.WriteNumber(key, number);
+            writer.WriteEndObject();
+        }
+        try { Files.Replace(file, buffer.GetBuffer().AsSpan(0, (int)buffer.Length)); }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException) { log.Warning($"The settings could not be saved: {error.Message}"); }
+    }
+
+    SortedDictionary<string, object> Load()
+    {
+        var found = new SortedDictionary<string, object>(StringComparer.Ordinal);
+        try
+        {
+            if (!File.Exists(file)) return found;
+            var bytes = Files.ReadAtMost(file, MostBytes) ?? throw new FormatException("it is too long");
+            using var document = JsonDocument.Parse(Encoding.UTF8.GetString(bytes));
+            if (document.RootElement.ValueKind != JsonValueKind.Object) throw new FormatException("it holds no settings");
+            foreach (var value in document.RootElement.EnumerateObject())
+                if (value.Value.ValueKind == JsonValueKind.String) found[value.Name] = value.Value.GetString()!;
+                else if (value.Value.ValueKind == JsonValueKind.Number) found[value.Name] = value.Value.GetDouble();
+            return found;
+        }
+        catch (Exception error) when (error is JsonException or FormatException or IOException or UnauthorizedAccessException)
+        {
+            log.Warning($"The settings in {file} cannot be read ({error.Message}). The game goes on without them; the old file is kept as {Keep()}.");
+            return new(StringComparer.Ordinal);
+        }
+    }
+
+    /// Out of the way of the next save, under a name that no other damaged file has.
+    string Keep()
+    {
+        var number = 1;
+        while (File.Exists($"{file}.damaged-{number}")) number++;
+        try { File.Move(file, $"{file}.damaged-{number}"); }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException) { return file; }
+        return $"{file}.damaged-{number}";
+    }
+}

@@ -1,0 +1,91 @@
+using System.Text.Json;
+
+namespace Pelmora.Forge.Village;
+
+/// Houses and things as they look from the eight bearings: eight cels for each moment, all from the same boards.
+sealed class FlatAlbums : Product
+{
+    const string Buildings = "QuarnFlat/Buildings/", Objects = "QuarnFlat/Objects/";
+
+    /// The gardens before these houses are a second moment of their plates.
+    static readonly string[] WithGarden = ["HerbCottage", "FerryHouse", "Shrine"];
+
+    /// Still, then one stroke of the bell, as in the belfry's own drawing.
+    static readonly int[] Swings = [0, 0, -1, 0, 1];
+
+    /// The part of a cel that all cels of a plate need, measured from the pivot.
+    readonly record struct Frame(int Left, int Top, int Right, int Bottom)
+    {
+        public int Width => Right - Left;
+        public int Height => Bottom - Top;
+
+        public static Frame Round(IEnumerable<Cel> cels)
+        {
+            var boxes = cels.Select(cel => cel.Bounds()).ToList();
+            return new(boxes.Min(box => box.Left), boxes.Min(box => box.Top), boxes.Max(box => box.Right), boxes.Max(box => box.Bottom));
+        }
+    }
+
+    public override IEnumerable<string> Inputs => ["assets/village/*.txt"];
+
+    public override void Make(Output output)
+    {
+        var map = new Map();
+        output.Text("QuarnFlat/SoftInk.json", """{"drawings":[]}""");
+        WriteAlbum(output, Buildings, Houses.All.Select(house =>
+        {
+            var (name, build) = (house.Key, house.Value);
+            var cels = Seen(name == "Belfry" ? Swings.Select(Houses.Belfry) : WithGarden.Contains(name) ? [build(), build()] : [build()]);
+            WriteSheet(output, Buildings + name + "-Emission", [.. cels.Select(cel => cel.Dyed(ink => ink == Ink.Pane ? Ink.Flame : Ink.None))], Frame.Round(cels));
+            return Plate(output, Buildings, name, cels, Frame.Round(cels), map.GroundBox(name));
+        }));
+        WriteAlbum(output, Objects,
+        [
+            .. Things.All.Select(thing =>
+            {
+                var cels = Seen([thing.Value()]);
+                return Plate(output, Objects, thing.Key, cels, Frame.Round(cels), map.HasGroundBox(thing.Key) ? map.GroundBox(thing.Key) : [-19, -12, 19, 0]);
+            }),
+            Bridge(output, "Footbridge", Things.Footbridge()),
+            Bridge(output, "RepairBridge", Things.RepairBridge(true), Things.RepairBridge(false)),
+        ]);
+    }
+
+    /// People walk between the rails, so these are sheets of their own, in cels of the same size.
+    static Dictionary<string, object> Bridge(Output output, string name, params (Solid Deck, Solid NorthRail, Solid SouthRail)[] phases)
+    {
+        var (deck, north, south) = (Seen(phases.Select(phase => phase.Deck)), Seen(phases.Select(phase => phase.NorthRail)), Seen(phases.Select(phase => phase.SouthRail)));
+        var frame = Frame.Round([.. deck, .. north, .. south]);
+        WriteSheet(output, Objects + name + "-NorthRail", north, frame);
+        WriteSheet(output, Objects + name + "-SouthRail", south, frame);
+        var plate = Plate(output, Objects, name, deck, frame, [-30, -41, 30, -9]);
+        plate["northRailBounds"] = (double[])[-30, -44, 30, -41];
+        plate["southRailBounds"] = (double[])[-30, -9, 30, -6];
+        return plate;
+    }
+
+    static Dictionary<string, object> Plate(Output output, string folder, string name, Cel[] cels, Frame frame, double[] footprint)
+    {
+        WriteSheet(output, folder + name, cels, frame);
+        using var pixel = new Picture(1, 1).ToBitmap();
+        foreach (var companion in (string[])["-TurnInk", "-TurnSite", "-TurnIndex"]) output.Picture(folder + name + companion + ".png", pixel);
+        return new()
+        {
+            ["name"] = name, ["texture"] = name, ["width"] = frame.Width, ["height"] = frame.Height, ["phases"] = cels.Length / 8,
+            ["pivotX"] = -frame.Left, ["pivotY"] = -frame.Top, ["footprint"] = footprint,
+        };
+    }
+
+    static Cel[] Seen(IEnumerable<Solid> phases) => [.. phases.SelectMany(phase => Enumerable.Range(0, 8).Select(bearing => phase.Seen(bearing)))];
+
+    static void WriteSheet(Output output, string name, Cel[] cels, Frame frame)
+    {
+        var sheet = new Picture(8 * frame.Width, cels.Length / 8 * frame.Height);
+        for (var i = 0; i < cels.Length; i++) sheet.Draw(cels[i], i % 8 * frame.Width - frame.Left, i / 8 * frame.Height - frame.Top);
+        using var bitmap = sheet.ToBitmap();
+        output.Picture(name + ".png", bitmap);
+    }
+
+    static void WriteAlbum(Output output, string folder, IEnumerable<Dictionary<string, object>> plates) =>
+        output.Text(folder + "Drawings.json", JsonSerializer.Serialize(new { pixelsPerUnit = 32, views = plates }));
+}

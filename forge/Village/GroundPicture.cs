@@ -1,0 +1,21 @@
+namespace Pelmora.Forge.Village;
+
+/// The whole village from above, on which everything stands, and the wood of which its houses are made.
+sealed class GroundPicture : Product
+{
+    public override IEnumerable<string> Inputs => ["assets/village/map.txt", "assets/village/ground.txt"];
+
+    public override void Make(Output output)
+    {
+        var map = new Map();
+        var picture = new Picture(map.Width, map.Height);
+        picture.Draw(new Ground(map).Paint(0, 0, map.Width, map.Height), 0, 0);
+        using var bitmap = picture.ToBitmap();
+        output.Picture("QuarnFlat/Village/ground.png", bitmap);
+
+        var boards = new Picture(96, 96);
+        boards.Draw(Surfaces.Logs(96, 96), 0, 0);
+        using var joinery = boards.ToBitmap();
+        output.Picture("QuarnFlat/Village/joinery.png", joinery);
+    }
+}

@@ -1,0 +1,78 @@
+using System.Text.Json;
+
+namespace Pelmora.Forge.Village;
+
+/// The pictures of the HUD: letters, fittings on one sheet, and what lies in pockets and on the ground.
+sealed class Hearth : Product
+{
+    const string Folder = "QuarnFlat/Hearth/";
+
+    static readonly string[] Pockets =
+        ["Oil", "Bread", "Bandage", "Flour", "Crossbow", "Bolt", "Snare", "WispSalt", "Resin", "Cloth", "Copper", "Glass", "SilverDust", "SunPowder", "AshSeal", "MirrorCharm", "Trade", "Salvage"];
+
+    static readonly string[] Cut = ["Flame", "Fang", "Hand", "Book", "Rune", .. Pockets[..8]];
+
+    public override IEnumerable<string> Inputs => ["assets/village/*.txt"];
+
+    public override void Make(Output output)
+    {
+        var letters = new Letters();
+        Write(output, "Lettering", letters.Atlas());
+        output.Text(Folder + "LetteringMetrics.json", letters.Metrics());
+        foreach (var name in Pockets) Write(output, name, Square(name));
+        foreach (var name in (string[])["SalvageBox", "SalvageBoxEmpty"])
+        {
+            var chest = new Picture(24, 18);
+            chest.Draw(Fittings.Chest(name), 12, 16);
+            Write(output, name, chest);
+        }
+        WriteFittings(output);
+    }
+
+    static void WriteFittings(Output output)
+    {
+        var parts = new List<(string Name, Picture Picture)>
+        {
+            ("Compass", Plain(Fittings.Compass())), ("Dial", Plain(Fittings.Dial())), ("Belt", Plain(Fittings.Belt())), ("Pocket", Plain(Fittings.Pocket())),
+            ("Seal", Plain(Fittings.Seal())), ("Focus", Plain(Fittings.Focus())),
+        };
+        for (var i = 0; i < People.Trades.Length; i++) parts.Add(($"Face{i}", Plain(Fittings.Face(People.Trades[i]))));
+        parts.Add(("Face6", Plain(Fittings.BeastFace())));
+        parts.AddRange(Cut.Select(name => (name, Square(name))));
+
+        var sheet = new Picture(256, 256);
+        var cuts = new List<object>();
+        var (x, y, row) = (0, 0, 0);
+        foreach (var (name, picture) in parts.OrderByDescending(part => part.Picture.Height))
+        {
+            if (x + picture.Width > sheet.Width) (x, y, row) = (0, y + row + 1, 0);
+            sheet.Draw(picture, x, y);
+            cuts.Add(new { name, x, y, w = picture.Width, h = picture.Height });
+            (x, row) = (x + picture.Width + 1, Math.Max(row, picture.Height));
+        }
+        if (y + row > sheet.Height) throw new InvalidOperationException("The fittings need a larger sheet.");
+        Write(output, "Fittings", sheet);
+        output.Text(Folder + "FittingsCuts.json", JsonSerializer.Serialize(new { cuts }));
+    }
+
+    /// An item in the middle of its 20 x 20.
+    static Picture Square(string name)
+    {
+        var picture = new Picture(20, 20);
+        picture.Draw(Fittings.Item(name), 10, 10);
+        return picture;
+    }
+
+    static Picture Plain(Cel cel)
+    {
+        var picture = new Picture(cel.Width, cel.Height);
+        picture.Draw(cel, cel.PivotX, cel.PivotY);
+        return picture;
+    }
+
+    static void Write(Output output, string name, Picture picture)
+    {
+        using var bitmap = picture.ToBitmap();
+        output.Picture(Folder + name + ".png", bitmap);
+    }
+}

@@ -1,0 +1,127 @@
+namespace Pelmora.Forge.Village;
+
+enum Facing { South, East, North, West }
+
+enum Gait { Idle, Walk, Work, Warm, Cold, Rescue, Aim, Fire, Reload }
+
+/// What distinguishes a trade; everything else is one figure.
+/// <param name="Dyes">Letters for cloth (dark, mid, light), apron or hem (dark, mid, light), trousers and boots (dark, light).</param>
+sealed record Trade(string Name, string Trunk, string Tool, string Dyes);
+
+/// One moment of a movement. Hands are measured from the foot point; the first one is the near or left hand.
+/// <param name="Sink">Pixels the trunk goes down.</param>
+readonly record struct Pose(int Legs, int Sink, (int X, int Y) Left, (int X, int Y) Right, string Tool = "");
+
+static class People
+{
+    const int Foot = 34, Hips = 6, Neck = 7;
+    const int Far = 0, Shaded = 1, Lit = 2, Near = 3;
+
+    static readonly Art art = new("people.txt", "strangers.txt");
+
+    /// Those who are met, not played.
+    public static readonly Trade
+        WatchGuard = new("WatchGuard", "Coat", "Bow", "KssSSaTtkb".Replace('T', 'b')),
+        Witch = new("Witch", "Dress", "Herbs", "KxrGmjxrKb"),
+        Engineer = new("Engineer", "Apron", "Axe", "tlhsSabtkb"),
+        Vampire = new("Vampire", "Robe", "Bell", "kkKxrrKKkk");
+
+    public static readonly Trade[] Trades =
+    [
+        new("Lamplighter", "Coat", "Pole", "kiIhhybtkb"),
+        new("Baker", "Apron", "Peel", "xrcapwbtKb"),
+        new("Herbalist", "Dress", "Herbs", "PFfmjpKbKb"),
+        new("Miller", "Apron", "Sack", "SapsSalths"),
+        new("BellKeeper", "Robe", "Bell", "kKsyhhKbkK"),
+        new("Carpenter", "Apron", "Axe", "iIHbtlKsha"),
+    ];
+
+    static readonly Dictionary<(Gait, bool Side), Pose[]> Poses = new()
+    {
+        [(Gait.Idle, false)] = [new(0, 0, (-5, 7), (5, 7)), new(0, 1, (-5, 7), (5, 7))],
+        [(Gait.Idle, true)] = [new(0, 0, (0, 7), (1, 7)), new(0, 1, (0, 7), (1, 7))],
+        [(Gait.Walk, false)] =
+            [new(1, 1, (-5, 9), (5, 6)), new(0, 0, (-5, 7), (5, 7)), new(2, 1, (-5, 6), (5, 9)), new(0, 0, (-5, 7), (5, 7))],
+        [(Gait.Walk, true)] =
+            [new(1, 1, (-4, 8), (5, 8)), new(2, 0, (0, 7), (1, 7)), new(1, 1, (4, 8), (-3, 8)), new(2, 0, (0, 7), (1, 7))],
+        [(Gait.Work, false)] =
+            [new(0, 0, (-5, 8), (8, 14), "Up"), new(0, 0, (-5, 8), (8, 17), "Up"), new(0, 1, (-5, 7), (7, 11), "Out"), new(0, 1, (-5, 7), (6, 7), "Down")],
+        [(Gait.Work, true)] =
+            [new(0, 0, (8, 12), (3, 8), "Up"), new(0, 0, (8, 15), (3, 8), "Up"), new(1, 1, (7, 11), (5, 8), "Out"), new(1, 1, (6, 7), (4, 7), "Down")],
+        [(Gait.Warm, false)] = [new(0, 0, (-3, 10), (3, 10)), new(0, 1, (-3, 11), (3, 9))],
+        [(Gait.Warm, true)] = [new(0, 0, (6, 11), (5, 9)), new(0, 1, (6, 10), (5, 10))],
+        [(Gait.Cold, false)] = [new(0, 1, (2, 10), (-1, 11)), new(0, 2, (2, 11), (-1, 12))],
+        [(Gait.Cold, true)] = [new(0, 1, (4, 11), (4, 10)), new(0, 2, (4, 12), (4, 11))],
+        [(Gait.Rescue, false)] = [new(0, 3, (-3, 3), (3, 3)), new(0, 3, (-2, 4), (4, 3))],
+        [(Gait.Rescue, true)] = [new(1, 3, (7, 4), (6, 3)), new(1, 3, (8, 3), (6, 4))],
+        [(Gait.Aim, false)] = [new(0, 0, (2, 11), (5, 11), "Up")],
+        [(Gait.Aim, true)] = [new(1, 0, (5, 12), (3, 11), "Out")],
+        [(Gait.Fire, false)] = [new(0, 1, (2, 11), (5, 12), "Up")],
+        [(Gait.Fire, true)] = [new(1, 1, (4, 12), (3, 11), "Loosed")],
+        [(Gait.Reload, false)] = [new(0, 2, (2, 8), (4, 7), "Down"), new(0, 1, (2, 10), (4, 7), "Down")],
+        [(Gait.Reload, true)] = [new(0, 2, (5, 7), (4, 8), "Down"), new(0, 1, (5, 7), (4, 10), "Down")],
+    };
+
+    /// All frames of a movement.
+    public static IEnumerable<Cel> Draw(Trade trade, Facing facing, Gait gait, bool scarf = false) =>
+        Poses[(gait, facing is Facing.East or Facing.West)].Select((_, frame) => Draw(trade, facing, gait, frame, scarf));
+
+    /// Somebody who lies on the ground.
+    public static Cel Lying(Trade trade) => Figure(trade, Facing.East, Gait.Idle, 0, false).Turned(40, 24, 20, 20).Outlined().Shadow(15, 3);
+
+    static Cel Draw(Trade trade, Facing facing, Gait gait, int frame, bool scarf) => facing == Facing.West
+        ? Figure(trade, Facing.East, gait, frame, scarf).Outlined().Shadow(7, 2).Mirror()
+        : Figure(trade, facing, gait, frame, scarf).Outlined().Shadow(7, 2);
+
+    static Cel Figure(Trade trade, Facing facing, Gait gait, int frame, bool scarf)
+    {
+        var side = facing == Facing.East;
+        var pose = Poses[(gait, side)][frame];
+        var cel = new Cel(33, 40, 16, Foot);
+        var body = Foot - Hips + pose.Sink;
+
+        if (side) Arm(cel, trade, (1, 12 - pose.Sink), pose.Right, Far);
+        cel.Stamp(Legs(trade, side, pose.Legs), 16, Foot);
+        cel.Stamp(art.Cel($"{trade.Trunk}.{facing}", trade.Dyes), 16, body);
+        if (!side) Arm(cel, trade, (-4, 12 - pose.Sink), pose.Left, Lit);
+        if (!side) Arm(cel, trade, (4, 12 - pose.Sink), pose.Right, Shaded);
+        cel.Stamp(art.Cel($"{trade.Name}.{facing}"), 16, body - Neck);
+        if (scarf) cel.Stamp(art.Cel($"Scarf.{facing}", trade.Name is "Baker" or "Herbalist" or "Carpenter" ? "iIH" : "xrc"), 16, body - Neck);
+        if (side) Arm(cel, trade, (0, 12 - pose.Sink), pose.Left, Near);
+        if (pose.Tool != "")
+        {
+            var grip = side ? pose.Left : pose.Right;
+            cel.Stamp(art.Cel($"{trade.Tool}.{pose.Tool}"), 16 + grip.X, Foot - grip.Y);
+        }
+        return cel;
+    }
+
+    /// Head and shoulders from the front, for portraits.
+    public static Cel Bust(Trade trade) => new Cel(17, 20, 8, 13)
+        .Stamp(art.Cel($"{trade.Trunk}.South", trade.Dyes), 8, 20)
+        .Stamp(art.Cel($"{trade.Name}.South"), 8, 13);
+
+    static Cel Legs(Trade trade, bool side, int step)
+    {
+        var kind = trade.Trunk is "Dress" or "Robe" ? "Skirt" : "Legs";
+        if (side) return art.Cel($"{kind}.East{step}", trade.Dyes);
+        var legs = art.Cel($"{kind}.South{Math.Min(step, 1)}", trade.Dyes);
+        return step == 2 ? legs.Mirror() : legs;
+    }
+
+    /// A sleeve two pixels wide from the shoulder to the hand.
+    static void Arm(Cel cel, Trade trade, (int X, int Y) shoulder, (int X, int Y) hand, int light)
+    {
+        var (dx, dy) = (hand.X - shoulder.X, hand.Y - shoulder.Y);
+        var steps = Math.Max(Math.Abs(dx), Math.Abs(dy));
+        for (var i = 0; i <= steps; i++)
+        {
+            var x = 16 + shoulder.X + (int)Math.Round((double)dx * i / steps);
+            var y = Foot - shoulder.Y - (int)Math.Round((double)dy * i / steps);
+            var bare = i >= steps - 1;
+            cel[x - 1, y] = bare ? Ink.Skin : Inks.Of(trade.Dyes[Math.Min(light, 2)]);
+            cel[x, y] = bare ? Ink.Tan : Inks.Of(trade.Dyes[Math.Clamp(light - 1, 0, 1)]);
+            if (light == Near && !bare) cel[x + 1, y] = Inks.Of(trade.Dyes[0]);
+        }
+    }
+}
