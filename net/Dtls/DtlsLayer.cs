@@ -1,0 +1,75 @@
+using System.Net;
+using LiteNetLib;
+using LiteNetLib.Layers;
+
+namespace Pelmora.Net.Dtls;
+
+/// DTLS 1.2 beneath the transport's own packets.
+abstract class DtlsLayer(NetCounters counters) : PacketLayerBase(Overhead)
+{
+    /// 13 bytes of header, 8 of the nonce and 16 of the tag: all that AES-GCM needs, and why no other cipher is offered.
+    const int Overhead = 37;
+    const int Header = 13;
+    const int ApplicationData = 23;
+
+    /// How long the handshake datagram is that this thread is sending.
+    [ThreadStatic] static int rawLength;
+
+    protected NetCounters Counters => counters;
+
+    /// Set before it starts.
+    public NetManager Manager { get; set; } = null!;
+
+    public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
+    {
+        length = Math.Max(0, TakeIn(from, data, length));
+    }
+
+    public sealed override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length)
+    {
+        if (rawLength > 0)
+        {
+            // The library has put a header of its own before it.
+            offset += length - rawLength;
+            length = rawLength;
+        }
+        else if (to is not null && Find(to) is { IsOpen: true } link)
+        {
+            length = link.Protect(data.AsSpan(offset, length), data);
+            offset = 0;
+        }
+        else length = 0;
+    }
+
+    /// Past the library's connections, which begin only after the handshake.
+    public void SendRaw(ReadOnlySpan<byte> datagram, IPEndPoint to)
+    {
+        rawLength = datagram.Length;
+        try { Manager.SendUnconnectedMessage(datagram, to); }
+        finally { rawLength = 0; }
+    }
+
+    protected abstract DtlsLink? Find(IPEndPoint address);
+
+    /// Gives the length of what is for the library; it stands at the beginning of `data`.
+    protected abstract int TakeIn(IPEndPoint from, byte[] data, int length);
+
+    /// What is plainly no record of ours is not worth a decryption.
+    protected int Unprotect(DtlsLink link, byte[] data, int length)
+    {
+        var datagram = data.AsSpan(0, length);
+        var read = 0;
+        if (IsRecord(datagram))
+        {
+            try { read = link.Unprotect(datagram, data); }
+            catch (IOException) { }
+        }
+        if (read <= 0 && (length == 0 || data[0] == ApplicationData)) counters.Count(Drop.BadRecord);
+        return read;
+    }
+
+    static bool IsRecord(ReadOnlySpan<byte> datagram) =>
+        datagram.Length > Header && datagram[0] is >= 20 and <= ApplicationData && datagram[1] == 254 && datagram[2] == 253
+        && datagram[3] == 0 && datagram[4] <= 1
+        && (datagram[0] != ApplicationData || datagram[4] == 1 && datagram.Length > Overhead && Header + (datagram[11] << 8 | datagram[12]) == datagram.Length);
+}

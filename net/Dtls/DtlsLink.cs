@@ -1,0 +1,107 @@
+using System.Collections.Concurrent;
+using System.Net;
+using Org.BouncyCastle.Tls;
+
+namespace Pelmora.Net.Dtls;
+
+/// One secured association with one address. To the record layer it is a datagram socket.
+sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
+{
+    /// A full record must fit in; a smaller limit makes it vanish.
+    const int ReceiveLimit = 1432;
+    const int SendLimit = 1200;
+    const int MostWaiting = 32;
+
+    [ThreadStatic] static Capture? capture;
+
+    readonly BlockingCollection<byte[]> handshake = new(MostWaiting);
+    readonly Lock reading = new();
+    readonly byte[] record = new byte[ReceiveLimit];
+    int recordLength;
+    DtlsTransport? secure;
+
+    /// Of the hello that began this association: the same one again is a late copy.
+    public byte[] HelloRandom { get; init; } = [];
+    public long LastUse { get; private set; } = Environment.TickCount64;
+    public bool IsOpen => secure is not null;
+
+    public void Open(DtlsTransport opened) => Volatile.Write(ref secure, opened);
+
+    /// While hands are being shaken. What is too much will be sent again.
+    public void Feed(ReadOnlySpan<byte> datagram)
+    {
+        if (datagram.Length <= ReceiveLimit) handshake.TryAdd(datagram.ToArray());
+    }
+
+    /// The record that carries `plain`, written to `into`; both may be the same memory.
+    public int Protect(ReadOnlySpan<byte> plain, Span<byte> into)
+    {
+        var taken = capture ??= new();
+        taken.Length = 0;
+        taken.Active = true;
+        try { secure!.Send(plain); }
+        finally { taken.Active = false; }
+        taken.Data.AsSpan(0, taken.Length).CopyTo(into);
+        LastUse = Environment.TickCount64;
+        return taken.Length;
+    }
+
+    /// The length of the plain data, or less than 1 for everything that is not for us.
+    public int Unprotect(ReadOnlySpan<byte> datagram, Span<byte> into)
+    {
+        if (datagram.Length > ReceiveLimit) return 0;
+        lock (reading)
+        {
+            datagram.CopyTo(record);
+            recordLength = datagram.Length;
+            // 0 would mean for ever.
+            var length = secure!.Receive(into, 1);
+            recordLength = 0;
+            if (length > 0) LastUse = Environment.TickCount64;
+            return length;
+        }
+    }
+
+    public int GetReceiveLimit() => ReceiveLimit;
+    public int GetSendLimit() => SendLimit;
+
+    public int Receive(byte[] buffer, int offset, int length, int waitMillis) => Receive(buffer.AsSpan(offset, length), waitMillis);
+
+    public int Receive(Span<byte> buffer, int waitMillis)
+    {
+        if (IsOpen)
+        {
+            var length = recordLength;
+            recordLength = 0;
+            if (length == 0 || length > buffer.Length) return -1;
+            record.AsSpan(0, length).CopyTo(buffer);
+            return length;
+        }
+        if (!handshake.TryTake(out var datagram, waitMillis == 0 ? Timeout.Infinite : waitMillis) || datagram.Length > buffer.Length) return -1;
+        datagram.CopyTo(buffer);
+        return datagram.Length;
+    }
+
+    public void Send(byte[] buffer, int offset, int length) => Send(buffer.AsSpan(offset, length));
+
+    public void Send(ReadOnlySpan<byte> buffer)
+    {
+        if (capture is { Active: true } taken)
+        {
+            buffer.CopyTo(taken.Data);
+            taken.Length = buffer.Length;
+        }
+        else layer.SendRaw(buffer, to);
+    }
+
+    /// The socket belongs to all links.
+    public void Close() { }
+
+    /// Where the record of a packet goes that this thread is sending.
+    sealed class Capture
+    {
+        public readonly byte[] Data = new byte[2048];
+        public int Length;
+        public bool Active;
+    }
+}

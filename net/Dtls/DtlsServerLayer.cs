@@ -1,0 +1,96 @@
+using System.Collections.Concurrent;
+using System.Net;
+using Org.BouncyCastle.Tls;
+
+namespace Pelmora.Net.Dtls;
+
+/// Shakes hands with many. Nobody is remembered before he has shown that he can be reached at his address.
+sealed class DtlsServerLayer : DtlsLayer
+{
+    const int MostHandshakes = 16;
+    const int MostLinks = 256;
+    const long Forgotten = 14_000;
+
+    /// A client hello in one datagram: record and message header, version, then 32 random bytes.
+    const int RandomAt = 27;
+    const int RandomLength = 32;
+
+    readonly ServerCredentials credentials;
+    readonly DtlsVerifier verifier;
+    readonly ConcurrentDictionary<(IPAddress, int), DtlsLink> links = new();
+    int handshakes;
+    long nextSweep;
+
+    public DtlsServerLayer(ServerCredentials credentials, NetCounters counters) : base(counters)
+    {
+        this.credentials = credentials;
+        verifier = new(credentials.Crypto);
+    }
+
+    /// Called every frame: links whose client has long gone are forgotten.
+    public void Sweep()
+    {
+        var now = Environment.TickCount64;
+        if (now < nextSweep) return;
+        nextSweep = now + 1000;
+        foreach (var (address, link) in links)
+            if (now - link.LastUse > Forgotten) links.TryRemove(new(address, link));
+    }
+
+    protected override DtlsLink? Find(IPEndPoint address) => links.GetValueOrDefault((address.Address, address.Port));
+
+    protected override int TakeIn(IPEndPoint from, byte[] data, int length)
+    {
+        var link = Find(from);
+        var datagram = data.AsSpan(0, length);
+        // From a known address a new hello is a client that has been started anew; the same one again is only a late copy.
+        if (IsHello(datagram) && !(link is not null && datagram.Slice(RandomAt, RandomLength).SequenceEqual(link.HelloRandom))) Greet(from, datagram);
+        else if (link is null) Counters.Count(Drop.BadRecord);
+        else if (!link.IsOpen) link.Feed(datagram);
+        else if (!IsHello(datagram)) return Unprotect(link, data, length);
+        return 0;
+    }
+
+    /// The first hello is answered with a cookie, and only the second one, which brings it back, begins something.
+    void Greet(IPEndPoint from, ReadOnlySpan<byte> hello)
+    {
+        var to = new IPEndPoint(from.Address, from.Port);
+        byte[] id = [.. to.Address.GetAddressBytes(), (byte)to.Port, (byte)(to.Port >> 8)];
+        DtlsRequest? request;
+        try { request = verifier.VerifyRequest(id, hello.ToArray(), 0, hello.Length, new CookieSender(this, to)); }
+        catch (IOException) { request = null; }
+        if (request is null) return;
+        if (links.Count >= MostLinks || Volatile.Read(ref handshakes) >= MostHandshakes)
+        {
+            // It will knock again.
+            Counters.Count(Drop.TooManyWaiting);
+            return;
+        }
+        Interlocked.Increment(ref handshakes);
+        var link = new DtlsLink(this, to) { HelloRandom = hello.Slice(RandomAt, RandomLength).ToArray() };
+        links[(to.Address, to.Port)] = link;
+        new Thread(() => Accept(link, to, request)) { IsBackground = true, Name = "DTLS handshake" }.Start();
+    }
+
+    void Accept(DtlsLink link, IPEndPoint to, DtlsRequest request)
+    {
+        try { link.Open(new DtlsServerProtocol().Accept(new ServerRole(credentials), link, request)); }
+        catch (Exception)
+        {
+            // Whatever the other side did wrong, it costs only itself.
+            Counters.Count(Drop.HandshakeFailed);
+            links.TryRemove(new((to.Address, to.Port), link));
+        }
+        finally { Interlocked.Decrement(ref handshakes); }
+    }
+
+    static bool IsHello(ReadOnlySpan<byte> datagram) =>
+        datagram.Length >= RandomAt + RandomLength && datagram[0] == 22 && datagram[1] == 254 && datagram[3] == 0 && datagram[4] == 0 && datagram[13] == 1;
+
+    sealed class CookieSender(DtlsLayer layer, IPEndPoint to) : DatagramSender
+    {
+        public int GetSendLimit() => 1200;
+        public void Send(byte[] buffer, int offset, int length) => layer.SendRaw(buffer.AsSpan(offset, length), to);
+        public void Send(ReadOnlySpan<byte> buffer) => layer.SendRaw(buffer, to);
+    }
+}

@@ -1,0 +1,135 @@
+using Pelmora.Engine;
+
+namespace Pelmora.Net;
+
+/// An object that the server spawns and clients follow. Its `NetComponent`s sit on the same object or below it.
+public sealed class NetObject : Component
+{
+    readonly List<NetComponent> parts = [];
+    bool leaving;
+
+    /// Set for everything that `NetTemplates` makes.
+    public Network Network { get; internal set; } = null!;
+
+    /// Rises with every object.
+    public ulong Id { get; private set; }
+    public ulong OwnerClientId { get; private set; }
+    public bool IsSpawned { get; private set; }
+    public bool IsPlayerObject { get; private set; }
+    public bool IsOwner => IsSpawned && OwnerClientId == Network.LocalClientId;
+
+    /// Nobody has the object until `Show`.
+    public bool SpawnsHidden { get; set; }
+
+    /// The object outlives its owner's connection and keeps its owner's id.
+    public bool StaysWithoutOwner { get; set; }
+
+    /// Asked when the layer decides alone, as for a new client. Without it a client gets what does not spawn hidden.
+    public Func<ulong, bool>? MaySee { get; set; }
+
+    internal string? Template { get; set; }
+    internal IReadOnlyList<NetComponent> Parts => parts;
+    internal ReplicatedPlace? Place { get; private set; }
+
+    /// On the server: who has the object.
+    internal Dictionary<ulong, RemoteClient> Observers { get; } = [];
+
+    /// Some value has been written since the last values left.
+    internal bool HasOld { get; set; }
+
+    /// On the server only.
+    public void Spawn(ulong owner = 0)
+    {
+        if (Template is null) throw new InvalidOperationException($"{SceneObject.Name} was not made from a template.");
+        Network.NeedServer().Spawn(this, owner, isPlayer: false);
+    }
+
+    /// Takes the object away from everybody who has it and destroys it. On the server only.
+    public void Despawn()
+    {
+        if (IsSpawned) Network.NeedServer().Despawn(this);
+    }
+
+    /// The client gets the object as it is now; nothing changes when it has it already.
+    public void Show(ulong client)
+    {
+        if (IsSpawned) Network.NeedServer().Show(this, client);
+    }
+
+    public void Hide(ulong client)
+    {
+        if (IsSpawned) Network.NeedServer().Hide(this, client);
+    }
+
+    public bool IsVisibleTo(ulong client) => Observers.ContainsKey(client) || client == 0 && IsSpawned && Network.IsServer;
+
+    protected override void OnDestroy()
+    {
+        if (IsSpawned && !leaving) Network.Session?.Despawn(this);
+    }
+
+    internal void SendCall(Call call, ReadOnlySpan<byte> message)
+    {
+        if (IsSpawned && Network.Session is { Ended: false } session) session.SendCall(call, message);
+        else Network?.Counters.Count(Drop.NotSpawned);
+    }
+
+    internal void HasOldValues()
+    {
+        if (HasOld || !IsSpawned) return;
+        HasOld = true;
+        Network.Server?.ValuesChanged(this);
+    }
+
+    internal void ForgetOldValues()
+    {
+        HasOld = false;
+        foreach (var part in parts)
+            foreach (var value in part.Values) value.Old = false;
+    }
+
+    /// Both sides number the components in the same order.
+    internal void Number()
+    {
+        parts.Clear();
+        SceneObject.GetAllBelow(parts);
+        for (var i = 0; i < parts.Count; i++)
+        {
+            parts[i].Index = (byte)i;
+            if (parts[i] is ReplicatedPlace place) Place = place;
+        }
+    }
+
+    internal void Enter(ulong id, ulong owner, bool isPlayer)
+    {
+        Id = id;
+        OwnerClientId = owner;
+        IsPlayerObject = isPlayer;
+        ForgetOldValues();
+        IsSpawned = true;
+    }
+
+    internal void TellBeforeSpawn()
+    {
+        foreach (var part in parts) Network.Guard(part, static part => part.OnBeforeSpawn());
+    }
+
+    internal void TellSpawned()
+    {
+        for (var i = 0; i < parts.Count && IsSpawned; i++) Network.Guard(parts[i], static part => part.OnSpawned());
+    }
+
+    /// Says whether it was there: who despawns an object that is just leaving does nothing.
+    internal bool Leave()
+    {
+        if (!IsSpawned || leaving) return false;
+        leaving = true;
+        foreach (var part in parts) Network.Guard(part, static part => part.OnDespawned());
+        IsSpawned = false;
+        Observers.Clear();
+        if (!SceneObject.Exists) return true;
+        SceneObject.Active = false;
+        SceneObject.Destroy();
+        return true;
+    }
+}

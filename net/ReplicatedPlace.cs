@@ -1,0 +1,35 @@
+using System.Numerics;
+
+namespace Pelmora.Net;
+
+/// The object stands where it stands on the server, a tenth of a second later.
+public sealed class ReplicatedPlace : NetComponent
+{
+    const int Kept = 16;
+
+    readonly (uint Ms, Vector2 At)[] known = new (uint, Vector2)[Kept];
+    int count;
+
+    /// Old and doubled ones change nothing.
+    internal void Take(uint ms, Vector2 at)
+    {
+        if (count > 0 && (int)(ms - known[count - 1].Ms) <= 0) return;
+        if (count == Kept) Array.Copy(known, 1, known, 0, --count);
+        known[count++] = (ms, at);
+    }
+
+    /// Between two known places, never beyond the newest. Called every frame: somebody may have moved the object away.
+    internal void Show(uint ms)
+    {
+        if (count == 0) return;
+        var later = count - 1;
+        while (later > 0 && (int)(known[later - 1].Ms - ms) >= 0) later--;
+        var at = known[later].At;
+        if (later > 0 && (int)(known[later].Ms - ms) > 0)
+        {
+            var (before, from) = known[later - 1];
+            at = from + (at - from) * ((float)(int)(ms - before) / (int)(known[later].Ms - before));
+        }
+        SceneObject.Position = new(at, SceneObject.Position.Z);
+    }
+}

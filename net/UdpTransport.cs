@@ -1,0 +1,259 @@
+using System.Net;
+using System.Net.Sockets;
+using System.Text;
+using LiteNetLib;
+using LiteNetLib.Layers;
+using Pelmora.Net.Dtls;
+
+namespace Pelmora.Net;
+
+/// Links over UDP, encrypted where the settings say so.
+public sealed class UdpTransport : ITransport, INetEventListener
+{
+    const int Mtu = 1180;
+    const int Fragments = 80;
+    const int LongestReason = 512;
+    const int Handshakes = 3;
+    static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
+
+    readonly NetSettings settings;
+    readonly NetCounters counters;
+    readonly Dictionary<int, Link> links = [];
+    NetManager? manager;
+    DtlsServerLayer? secure;
+    Task<NetManager?>? dial;
+    ITransportEvents events = null!;
+    int lastLink;
+    bool sent;
+    volatile bool disposed;
+
+    /// The library would write to the console about every stray packet, and supervisors read that.
+    static UdpTransport() => NetDebug.Logger = new Quiet();
+
+    internal UdpTransport(NetSettings settings, NetCounters counters)
+    {
+        this.settings = settings;
+        this.counters = counters;
+    }
+
+    public int Port => manager?.LocalPort ?? 0;
+    public bool Released { get; private set; }
+
+    public bool Listen(IPAddress address, ushort port)
+    {
+        secure = settings.Server is { } server ? new(new(server), counters) : null;
+        var listening = Prepare(secure ?? (PacketLayerBase)new PlainLayer(counters), ipv6: false);
+        if (!listening.Start(address, IPAddress.IPv6Any, port)) return false;
+        manager = listening;
+        return true;
+    }
+
+    public bool Connect(string host, ushort port, byte[] request)
+    {
+        ClientTrust? trust = null;
+        if (settings.Client is { } client && (trust = ClientTrust.Read(client, host)) is null) return false;
+        dial = Task.Run(() => Dial(host, port, request, trust));
+        return true;
+    }
+
+    public void Poll(ITransportEvents events)
+    {
+        if (disposed) return;
+        this.events = events;
+        if (dial is { IsCompleted: true } done)
+        {
+            dial = null;
+            manager = done.Result;
+            if (manager is null) events.Closed(0, LinkEnd.Unreachable, "");
+        }
+        manager?.PollEvents();
+        secure?.Sweep();
+    }
+
+    public void Flush()
+    {
+        if (sent) manager?.TriggerUpdate();
+        sent = false;
+    }
+
+    public void Send(int link, Channel channel, ReadOnlySpan<byte> data)
+    {
+        if (!links.TryGetValue(link, out var to)) return;
+        sent = true;
+        switch (channel)
+        {
+            case Channel.Stream or Channel.Bulk:
+                Interlocked.Add(ref to.Waiting, Sizes.Rounded(data.Length));
+                to.Peer.SendWithDeliveryEvent(data, (byte)channel, DeliveryMethod.ReliableOrdered, Sizes.Boxed(data.Length));
+                break;
+            case Channel.Motion: to.Peer.Send(data, (byte)channel, DeliveryMethod.Sequenced); break;
+            default: to.Peer.Send(data, 0, DeliveryMethod.Unreliable); break;
+        }
+    }
+
+    public void Close(int link, string reason)
+    {
+        if (!links.Remove(link, out var closed)) return;
+        closed.Peer.Tag = null;
+        Span<byte> text = stackalloc byte[LongestReason];
+        Encoding.UTF8.GetEncoder().Convert(reason, text, flush: true, out _, out var length, out _);
+        closed.Peer.Disconnect(text[..length]);
+    }
+
+    public int RoundTripMs(int link) => links.TryGetValue(link, out var found) ? found.Peer.RoundTripTime : 0;
+    public int WaitingBytes(int link) => links.TryGetValue(link, out var found) ? Volatile.Read(ref found.Waiting) : 0;
+
+    /// Goes on in the background: what waits leaves first, then the other sides confirm the end, together within a second.
+    public void Dispose()
+    {
+        if (disposed) return;
+        disposed = true;
+        var last = links.Values.ToArray();
+        Task.Run(async () =>
+        {
+            if (dial is not null) manager = await dial;
+            if (manager is not null)
+            {
+                var end = Environment.TickCount64 + (long)Farewell.TotalMilliseconds;
+                while (last.Any(static link => link.IsOpen && Volatile.Read(ref link.Waiting) > 0) && Environment.TickCount64 < end) await Task.Delay(5);
+                manager.DisconnectAll();
+                while (manager.GetPeersCount(ConnectionState.ShutdownRequested) > 0 && Environment.TickCount64 < end) await Task.Delay(5);
+                manager.Stop(sendDisconnectMessages: false);
+            }
+            Released = true;
+        });
+    }
+
+    void INetEventListener.OnConnectionRequest(ConnectionRequest request)
+    {
+        if (disposed) return;
+        var link = Add(request.Accept());
+        events.Requested(link.Id, request.Data.GetRemainingBytesSpan());
+    }
+
+    void INetEventListener.OnPeerConnected(NetPeer peer)
+    {
+        if (peer.Tag is null && links.Count == 0 && !disposed) events.Opened(Add(peer).Id);
+    }
+
+    void INetEventListener.OnPeerDisconnected(NetPeer peer, DisconnectInfo info)
+    {
+        if (disposed) return;
+        if (peer.Tag is Link link) links.Remove(link.Id);
+        else if (links.Count > 0 || lastLink > 0) return;
+        var end = info.Reason switch
+        {
+            DisconnectReason.RemoteConnectionClose or DisconnectReason.ConnectionRejected or DisconnectReason.Reconnect => LinkEnd.Left,
+            DisconnectReason.Timeout or DisconnectReason.PeerNotFound => LinkEnd.Silent,
+            _ => LinkEnd.Unreachable,
+        };
+        events.Closed((peer.Tag as Link)?.Id ?? 0, end, info.AdditionalData is { } data ? Encoding.UTF8.GetString(data.GetRemainingBytesSpan()) : "");
+    }
+
+    void INetEventListener.OnNetworkReceive(NetPeer peer, NetPacketReader reader, byte channel, DeliveryMethod method)
+    {
+        if (disposed || peer.Tag is not Link link) return;
+        var road = (method, channel) switch
+        {
+            (DeliveryMethod.ReliableOrdered, 0) => Channel.Stream,
+            (DeliveryMethod.ReliableOrdered, 1) => Channel.Bulk,
+            (DeliveryMethod.Sequenced, 2) => Channel.Motion,
+            (DeliveryMethod.Unreliable, _) => Channel.Loose,
+            _ => (Channel?)null,
+        };
+        if (road is { } known) events.Received(link.Id, known, reader.GetRemainingBytesSpan());
+        else counters.Count(Drop.UnknownKind);
+    }
+
+    /// Comes from the library's own thread.
+    void INetEventListener.OnMessageDelivered(NetPeer peer, object size)
+    {
+        if (peer.Tag is Link link) Interlocked.Add(ref link.Waiting, -(int)size);
+    }
+
+    void INetEventListener.OnNetworkError(IPEndPoint from, SocketError error) { }
+    void INetEventListener.OnNetworkReceiveUnconnected(IPEndPoint from, NetPacketReader reader, UnconnectedMessageType type) { }
+    void INetEventListener.OnNetworkLatencyUpdate(NetPeer peer, int latency) { }
+
+    async Task<NetManager?> Dial(string host, ushort port, byte[] request, ClientTrust? trust)
+    {
+        if (await Find(host) is not { } address) return null;
+        var to = new IPEndPoint(address, port);
+        var ipv6 = address.AddressFamily == AddressFamily.InterNetworkV6;
+        // Each try from a port of its own: at the old one the server still waits for the rest of the last try.
+        for (var tries = trust is null ? 1 : Handshakes; tries > 0 && !disposed; tries--)
+        {
+            var layer = trust is null ? null : new DtlsClientLayer(trust, counters);
+            var dialling = Prepare(layer, ipv6);
+            if (!dialling.Start(IPAddress.Any, IPAddress.IPv6Any, 0)) return null;
+            if (layer is null || await layer.ShakeHands(to))
+            {
+                dialling.Connect(to, request);
+                return dialling;
+            }
+            dialling.Stop(sendDisconnectMessages: false);
+        }
+        return null;
+    }
+
+    /// IPv4 first: every server listens there.
+    static async Task<IPAddress?> Find(string host)
+    {
+        if (IPAddress.TryParse(host, out var literal)) return literal;
+        try
+        {
+            var found = await Dns.GetHostAddressesAsync(host);
+            return found.FirstOrDefault(static each => each.AddressFamily == AddressFamily.InterNetwork) ?? found.FirstOrDefault();
+        }
+        catch (Exception error) when (error is SocketException or ArgumentException) { return null; }
+    }
+
+    NetManager Prepare(PacketLayerBase? layer, bool ipv6)
+    {
+        var made = new NetManager(this, layer)
+        {
+            ChannelsCount = 3,
+            MtuOverride = Mtu,
+            MaxFragmentsCount = Fragments,
+            DisconnectTimeout = (int)settings.SilenceLimit.TotalMilliseconds,
+            ReconnectDelay = 400,
+            MaxConnectAttempts = settings.ConnectAttempts,
+            AutoRecycle = true,
+            IPv6Enabled = ipv6,
+            UnsyncedDeliveryEvent = true,
+        };
+        if (layer is DtlsLayer dtls) dtls.Manager = made;
+        return made;
+    }
+
+    Link Add(NetPeer peer)
+    {
+        var link = new Link(++lastLink, peer);
+        peer.Tag = link;
+        links.Add(link.Id, link);
+        return link;
+    }
+
+    sealed class Link(int id, NetPeer peer)
+    {
+        public int Waiting;
+        public int Id => id;
+        public NetPeer Peer => peer;
+        public bool IsOpen => peer.ConnectionState == ConnectionState.Connected;
+    }
+
+    sealed class Quiet : INetLogger
+    {
+        public void WriteNet(NetLogLevel level, string text, params object[] arguments) { }
+    }
+
+    /// The library gives back an object with each confirmed message. One for every size, made once, costs nothing while sending.
+    static class Sizes
+    {
+        const int Step = 64;
+        static readonly object[] boxes = [.. Enumerable.Range(0, 2048).Select(static i => (object)(i * Step))];
+
+        public static int Rounded(int size) => (int)Boxed(size);
+        public static object Boxed(int size) => boxes[Math.Min((size + Step - 1) / Step, boxes.Length - 1)];
+    }
+}

@@ -1,0 +1,167 @@
+using System.Diagnostics;
+using System.Runtime.CompilerServices;
+using Grpc.Core;
+using Hobrin.Protocol.Core.V1;
+using Hobrin.Protocol.Standard.Communication.V1;
+using Hobrin.Protocol.Standard.V1;
+using Pelmora.Local;
+
+namespace Hobrin;
+
+/// The whole bridge, over real streams, against the stand-in runtime.
+public class RuntimeTests
+{
+    const string Token = Rig.Token;
+
+    /// A proxy must not be asked for the way to this machine. This one would answer nothing, and all of these tests fail.
+    [ModuleInitializer]
+    internal static void NameAProxy() => Environment.SetEnvironmentVariable("http_proxy", "http://127.0.0.1:9");
+
+    /// Lets a game and a runtime's script play until the game's end of the story is told.
+    static Task Play(Func<AgentSession, Task> script, Func<HobrinBridgeClient, TestGame, Task> play, string token = Token) => GameThread.Run(async () =>
+    {
+        var (host, address) = await AgentRuntime.Start(new AgentRuntime(token, script));
+        await using var _ = host;
+        var game = new TestGame();
+        using var client = new HobrinBridgeClient(game, () => new GrpcHobrinTransport());
+        await client.StartAsync(new BridgeEndpoint(address, Token));
+        await play(client, game);
+    });
+
+    static async Task PumpUntil(HobrinBridgeClient client, Func<bool> holds)
+    {
+        var watch = Stopwatch.StartNew();
+        while (!holds())
+        {
+            Assert.InRange(watch.Elapsed.TotalSeconds, 0, 10);
+            client.Pump(Environment.TickCount64 / 1000.0);
+            await Task.Delay(5);
+        }
+    }
+
+    [Fact]
+    public async Task An_agent_sees_steers_and_hears()
+    {
+        var journal = new AgentJournal();
+        CommandResult? moved = null, late = null;
+        GameEventEnvelope? heard = null;
+        await Play(async session =>
+        {
+            await session.Accept();
+            var beating = session.KeepAlive();
+            var keeping = journal.Keep(session);
+            await journal.Find(message => message.Observation?.Observations.Count > 0);
+            var id = await session.Command("move", new Locomotion2DCommand { DesiredMoveX = 1 });
+            moved = (await journal.Find(message => message.CommandResult?.CommandId == id)).CommandResult;
+            heard = (await journal.Find(message => message.Event is not null)).Event;
+            var old = session.Order("say", new SendMessageCommand { Text = "late" });
+            old.IssuedAtUnixMs -= 2000;
+            await session.Say(new() { Command = old });
+            late = (await journal.Find(message => message.CommandResult?.CommandId == old.CommandId)).CommandResult;
+            await keeping;
+            await beating;
+        }, async (client, game) =>
+        {
+            await PumpUntil(client, () => game.Done.Count == 1);
+            game.Received.Publish(new() { Text = "привет" }, TestGame.Self, 0);
+            await PumpUntil(client, () => late is not null);
+            Assert.Equal(HobrinConnectionState.Connected, client.State);
+            await client.StopAsync();
+        });
+        Assert.Equal((CommandStatus.Accepted, "CommandTimedOut", "привет"), (moved!.Status, late!.Error.Code, heard!.Payload.Unpack<MessageReceivedEvent>().Text));
+        Assert.Equal(Enumerable.Range(3, journal.Heard.Count).Select(n => (ulong)n), journal.Heard.Select(entry => entry.Message.Sequence));
+    }
+
+    /// The write side often fails before the call has learnt of the refusal. It must be final all the same.
+    [Fact]
+    public Task A_refused_token_is_final_every_time() => GameThread.Run(async () =>
+    {
+        var welcomed = 0;
+        var (host, address) = await AgentRuntime.Start(new AgentRuntime("another token", _ => { Interlocked.Increment(ref welcomed); return Task.CompletedTask; }));
+        await using var _ = host;
+        var endings = new Dictionary<string, int>();
+        for (var round = 0; round < 400; round++)
+        {
+            using var client = new HobrinBridgeClient(new TestGame(), () => new GrpcHobrinTransport());
+            await client.StartAsync(new BridgeEndpoint(address, Token));
+            await Rig.Until(() => client.State == HobrinConnectionState.Error);
+            var ending = $"{client.LastErrorCode} {client.CanRetry} {client.LastErrorMessage}";
+            endings[ending] = endings.GetValueOrDefault(ending) + 1;
+        }
+        Assert.Equal(["BridgeAuthenticationFailed False Runtime rejected the bridge credential."], endings.Keys);
+        Assert.Equal(0, welcomed);
+    });
+
+    [Theory]
+    [InlineData(StatusCode.PermissionDenied, "BridgeAuthenticationFailed", false)]
+    [InlineData(StatusCode.ResourceExhausted, "BridgeProtocolRejected", false)]
+    [InlineData(StatusCode.Unimplemented, "BridgeProtocolRejected", false)]
+    [InlineData(StatusCode.Unavailable, "RuntimeUnavailable", true)]
+    [InlineData(StatusCode.Internal, "RuntimeUnavailable", true)]
+    [InlineData(StatusCode.OK, "TransportClosed", true)]
+    public async Task A_status_becomes_a_code(StatusCode status, string code, bool retry)
+    {
+        for (var round = 0; round < 20; round++)
+            await Play(_ => status == StatusCode.OK ? Task.CompletedTask : throw new RpcException(new Status(status, Token)), async (client, _) =>
+            {
+                await Rig.Until(() => client.State == HobrinConnectionState.Error);
+                Assert.Equal((code, retry), (client.LastErrorCode, client.CanRetry));
+                Assert.DoesNotContain(Token, client.LastErrorMessage);
+            });
+    }
+
+    [Theory, InlineData(HobrinProtocol.MaxMessageBytes, "RuntimeDisconnected"), InlineData(HobrinProtocol.MaxMessageBytes + 1, "BridgeProtocolRejected")]
+    public Task Messages_have_a_size_limit(int bytes, string code) => Play(async session =>
+    {
+        await session.Accept();
+        var message = new RuntimeToGame { SessionId = session.Id, Sequence = 9, Disconnect = new() { Reason = new('x', 1_000_000) } };
+        message.Disconnect.Reason += new string('x', bytes - message.CalculateSize());
+        Assert.Equal(bytes, message.CalculateSize());
+        await session.SayUnchecked(message);
+        while (await session.Hear() is not null) { }
+    }, async (client, _) =>
+    {
+        await Rig.Until(() => client.State == HobrinConnectionState.Error);
+        Assert.Equal(code, client.LastErrorCode);
+    });
+
+    [Fact]
+    public Task Nobody_there_is_worth_another_try() => GameThread.Run(async () =>
+    {
+        using var client = new HobrinBridgeClient(new TestGame(), () => new GrpcHobrinTransport());
+        await client.StartAsync(new BridgeEndpoint("http://127.0.0.1:9", Token));
+        await Rig.Until(() => client.State == HobrinConnectionState.Error);
+        Assert.Equal(("RuntimeUnavailable", true), (client.LastErrorCode, client.CanRetry));
+    });
+
+    [Fact]
+    public async Task A_transport_is_open_between_connect_and_abort()
+    {
+        var journal = new AgentJournal();
+        var ended = new TaskCompletionSource();
+        var (host, address) = await AgentRuntime.Start(new AgentRuntime(Token, async session =>
+        {
+            await journal.Keep(session);
+            ended.SetResult();
+        }));
+        await using var _ = host;
+        var endpoint = new BridgeEndpoint(address, Token);
+        using var transport = new GrpcHobrinTransport();
+        Assert.Equal("endpoint", (await Assert.ThrowsAsync<ArgumentNullException>(() => transport.ConnectAsync(null!, default))).ParamName);
+        await Assert.ThrowsAnyAsync<OperationCanceledException>(() => transport.ConnectAsync(endpoint, new(true)));
+        Assert.Equal("TransportClosed", (await Assert.ThrowsAsync<HobrinTransportException>(() => transport.ReceiveAsync(default))).Code);
+        await transport.DisconnectAsync(default);
+
+        await transport.ConnectAsync(endpoint, default);
+        Assert.Equal("Transport is already connected.", (await Assert.ThrowsAsync<InvalidOperationException>(() => transport.ConnectAsync(endpoint, default))).Message);
+        await transport.SendAsync(new() { Heartbeat = new() }, default);
+        await journal.Find(message => message.Heartbeat is not null);
+        var waiting = transport.ReceiveAsync(default);
+        transport.Abort();
+        transport.Abort();
+        await Assert.ThrowsAnyAsync<OperationCanceledException>(() => waiting);
+        await ended.Task.WaitAsync(TimeSpan.FromSeconds(5));
+        var closed = await Assert.ThrowsAsync<HobrinTransportException>(() => transport.SendAsync(new(), default));
+        Assert.Equal(("TransportClosed", "The local bridge stream is closed.", true), (closed.Code, closed.Message, closed.Retryable));
+    }
+}
