@@ -15,7 +15,8 @@ static class Options
             if (arguments.Has(name) && string.IsNullOrWhiteSpace(arguments.Value(name))) return $"{name} needs a value.";
         if (arguments.Value("--data") is { } folder && File.Exists(folder)) return $"--data names a file, not a folder: {folder}";
         foreach (var name in (string[])["-screen-width", "-screen-height"])
-            if (arguments.Has(name) && !IsNumber(arguments.Value(name), 64, 16384)) return $"{name} needs a number of pixels from 64 to 16384.";
+            if (arguments.Has(name) && !IsNumber(arguments.Value(name), Window.SmallestSide, Window.LargestSide))
+                return $"{name} needs a number of pixels from {Window.SmallestSide} to {Window.LargestSide}.";
         if (arguments.Has("-screen-fullscreen") && !IsNumber(arguments.Value("-screen-fullscreen"), 0, 1)) return "-screen-fullscreen needs 0 or 1.";
         return null;
     }
