@@ -1,4 +1,5 @@
 using System.Numerics;
+using Pelmora.Engine.Collision;
 
 namespace Pelmora.Net;
 
@@ -9,6 +10,12 @@ public sealed class ReplicatedPlace : NetComponent
 
     readonly (uint Ms, Vector2 At)[] known = new (uint, Vector2)[Kept];
     int count;
+
+    /// Where the server decides, nothing else may push.
+    protected internal override void OnSpawned()
+    {
+        if (IsClient && SceneObject.Get<Body>() is { } body) body.Kind = BodyKind.Kinematic;
+    }
 
     /// Old and doubled ones change nothing.
     internal void Take(uint ms, Vector2 at)

@@ -15,6 +15,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
     const int LongestReason = 512;
     const int Handshakes = 3;
 
+    /// With those that are just closing; beyond them nobody is answered, so that a flood costs no memory.
+    const int MostPeers = 512;
+
     /// Closing a socket may take so many ms.
     const int SocketEnd = 100;
     static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
@@ -149,6 +152,12 @@ public sealed class UdpTransport : ITransport, INetEventListener
     void INetEventListener.OnConnectionRequest(ConnectionRequest request)
     {
         if (disposed) return;
+        if (manager!.GetPeersCount(ConnectionState.Any) >= MostPeers)
+        {
+            counters.Count(Drop.TooManyWaiting);
+            request.RejectForce();
+            return;
+        }
         var link = Add(request.Accept());
         events.Requested(link.Id, request.Data.GetRemainingBytesSpan());
     }
