@@ -68,7 +68,7 @@ public sealed class DropDown : Field<string>
         if (below >= above || below > 200) (style.Top, style.MaxHeight) = (area.EndY + 4, below - 12);
         else (style.Bottom, style.MaxHeight) = (below + area.Height + 4, above - 12);
         list.On<KeyDownEvent>(Press);
-        list.On<FocusOutEvent>(_ => Close());
+        list.On<FocusOutEvent>(_ => { if (list is not null && !list.Contains(Tree?.Focused)) Close(); });
         tree.Root.Add(list);
         Mark(Math.Max(0, Index), reveal: false);
         tree.Settle();

@@ -30,6 +30,7 @@ public sealed class TextField : Field<string>, ITextInput
     public bool Composing => area.Composition.Length > 0;
 
     public int Caret => editor.Caret;
+    public int SelectionStart => editor.From;
     public string Selection => editor.Selection;
 
     public void Select(int from, int to)

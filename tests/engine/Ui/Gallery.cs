@@ -35,7 +35,9 @@ static class Gallery
     {
         var page = Box(root, "panel glass full-screen");
         Text(page, "Controls", "title");
-        var columns = Box(page, "lobby-columns");
+        var scroll = new ScrollView();
+        page.Add(scroll);
+        var columns = Box(scroll, "lobby-columns");
         var left = Box(columns, "lobby-column");
         foreach (var classes in new[] { "", "primary", "quiet", "danger", "selected" })
         {
@@ -55,7 +57,7 @@ static class Gallery
         right.Add(new Toggle("Background blur", true));
         right.Add(new Toggle("Reduced motion"));
         right.Add(new DropDown("Resolution", ["800 × 600", "1280 × 720"], "1280 × 720"));
-        var text = Box(page, "participant");
+        var text = Box(scroll, "participant");
         Text(text, "ROOM K7Q2MD  ·  Ada", "eyebrow");
         Text(text, "Only what you can currently see is available. A player message is a claim, not proof. Report a visible body or use the meeting console.", "body");
         Text(text, "Связь установлена · → ↓ ⌘ ▾ ○ ● ✓ × … ’ –", "muted");
