@@ -72,7 +72,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
     {
         if (call.Way != CallWay.ToServer || !call.Object.IsOwner) Network.Complain($"This client may not make that call of {call.Object.SceneObject.Name}.");
         else if (message.Length > (call.Delivery == Delivery.Reliable ? LargestCallToServer : ITransport.LargestMotion))
-            Network.Complain($"A call of {call.Object.SceneObject.Name} is too large: {message.Length} bytes.");
+            Network.Complain($"A call of {call.Object.SceneObject.Name} is too large.");
         else if (call.Delivery == Delivery.Reliable) stream.Add(message, Transport, link);
         else Transport.Send(link, call.Delivery == Delivery.Unreliable ? Channel.Loose : Channel.Motion, message);
     }
@@ -81,7 +81,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
     {
         if (!Welcomed || client != 0) return;
         if (data.Length > (delivery == Delivery.Reliable ? NetMessages.LargestToServer : ITransport.LargestMotion - 5))
-            Network.Complain($"A named message to the server is too large: {data.Length} bytes.");
+            Network.Complain("A named message to the server is too large.");
         else
             Transport.Send(link, delivery == Delivery.Reliable ? Channel.Bulk : Channel.Motion,
                 Scratch.Clear().Byte((byte)MessageKind.Named).UInt32(name).Raw(data).Written);

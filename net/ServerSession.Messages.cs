@@ -21,7 +21,7 @@ partial class ServerSession
     public override void SendCall(Call call, ReadOnlySpan<byte> message)
     {
         if (call.Way == CallWay.ToServer) Network.Complain("The server cannot call itself.");
-        else if (message.Length > LargestCallToClient) Network.Complain($"A call of {call.Object.SceneObject.Name} is too large: {message.Length} bytes.");
+        else if (message.Length > LargestCallToClient) Network.Complain($"A call of {call.Object.SceneObject.Name} is too large.");
         else if (call.Way == CallWay.ToAll)
         {
             foreach (var client in call.Object.Observers.Values) Post(client, message, call.Delivery);
@@ -41,7 +41,7 @@ partial class ServerSession
     {
         if (Reach(id) is not { } client) return;
         if (data.Length > (delivery == Delivery.Reliable ? NetMessages.LargestToClient : ITransport.LargestMotion - 5))
-            Network.Complain($"A named message to a client is too large: {data.Length} bytes.");
+            Network.Complain("A named message to a client is too large.");
         else
             Transport.Send(client.Link, delivery == Delivery.Reliable ? Channel.Bulk : Channel.Motion,
                 Scratch.Clear().Byte((byte)MessageKind.Named).UInt32(name).Raw(data).Written);

@@ -71,7 +71,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
         if (dial is { IsCompleted: true } done)
         {
             dial = null;
-            manager = done.Result;
+            manager = done.IsCompletedSuccessfully ? done.Result : null;
             if (manager is null) events.Closed(0, LinkEnd.Unreachable, "");
         }
         manager?.PollEvents();
@@ -135,7 +135,11 @@ public sealed class UdpTransport : ITransport, INetEventListener
         closeBy = Environment.TickCount64 + (long)Farewell.TotalMilliseconds;
         release = Task.Run(async () =>
         {
-            if (dial is not null) manager = await dial;
+            if (dial is { } dialling)
+            {
+                await ((Task)dialling).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+                manager = dialling.IsCompletedSuccessfully ? dialling.Result : null;
+            }
             if (manager is null) return;
             while (manager.GetPeersCount(ConnectionState.Connected | ConnectionState.ShutdownRequested) > 0
                 && Environment.TickCount64 < Volatile.Read(ref closeBy)) await Task.Delay(5);
