@@ -168,14 +168,15 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     void INetEventListener.OnPeerConnected(NetPeer peer)
     {
-        if (peer.Tag is null && links.Count == 0 && !disposed) events.Opened(Add(peer).Id);
+        // A server has met it with its request already.
+        if (lastLink == 0 && !disposed) events.Opened(Add(peer).Id);
     }
 
     void INetEventListener.OnPeerDisconnected(NetPeer peer, DisconnectInfo info)
     {
         if (disposed) return;
         if (peer.Tag is Link link) links.Remove(link.Id);
-        else if (links.Count > 0 || lastLink > 0) return;
+        else if (lastLink > 0) return;
         var end = info.Reason switch
         {
             DisconnectReason.RemoteConnectionClose or DisconnectReason.ConnectionRejected or DisconnectReason.Reconnect => LinkEnd.Left,

@@ -49,7 +49,7 @@ sealed class Play : IDisposable
     public Side Client(ushort port, string data = "")
     {
         var client = Join("client");
-        Assert.True(client.Network.StartClient("127.0.0.1", port, Encoding.UTF8.GetBytes(data)));
+        Assert.True(client.Network.StartClient("localhost", port, Encoding.UTF8.GetBytes(data)));
         return client;
     }
 
