@@ -162,7 +162,10 @@ public sealed class UdpTransport : ITransport, INetEventListener
             request.RejectForce();
             return;
         }
-        var link = Add(request.Accept());
+        // A repeated knock that crosses our answer comes as a new request and gives the same peer.
+        var peer = request.Accept();
+        if (peer?.ConnectionState != ConnectionState.Connected || peer.Tag is Link) return;
+        var link = Add(peer);
         events.Requested(link.Id, request.Data.GetRemainingBytesSpan());
     }
 
