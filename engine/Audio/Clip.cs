@@ -35,11 +35,11 @@ public sealed class Clip
     public static Clip FromSamples(float[] samples, int rate = UsualRate) => new(samples.Length, 1, rate, () => samples);
 
     /// `open` gives the bytes of a WAV file with 16-bit samples in one or two channels each time it is called.
-    public static Clip FromWav(Func<Stream> open)
+    public static Clip FromWav(Func<Stream> open, string name = "")
     {
         using var file = open();
         var (channels, rate, start, length) = Header(file);
-        return new(length / 2 / channels, channels, rate, () => Read(open, start, length));
+        return new(length / 2 / channels, channels, rate, () => Read(open, start, length)) { Name = name };
     }
 
     static float[] Read(Func<Stream> open, long start, int length)

@@ -17,7 +17,11 @@ public sealed class Mixer
     int heardAt;
     volatile float volume = 1;
 
-    internal Mixer(App app) => this.app = app;
+    internal Mixer(App app)
+    {
+        this.app = app;
+        app.Resources.AddKind(path => app.Resources.Find(path, ".wav") is { } file ? Clip.FromWav(() => File.OpenRead(file), Path.GetFileName(path)) : null);
+    }
 
     /// How loud the listener hears everything, from 0 to 1.
     public float Volume { get => volume; set => volume = Math.Clamp(value, 0, 1); }

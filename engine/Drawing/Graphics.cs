@@ -24,6 +24,7 @@ public sealed class Graphics
     {
         this.app = app;
         painter = new(app);
+        AddKinds(app.Resources);
     }
 
     /// The interface draws itself here, above everything else, in screen pixels from the top left.
@@ -176,6 +177,15 @@ public sealed class Graphics
         Device.Draw(view, list.Fill(renderers, view.View * view.Projection, camera.LowerInFront));
     }
 
+    /// A picture without further notes is one sprite; a shader without further notes is a material.
+    static void AddKinds(Resources resources)
+    {
+        resources.AddKind(path => resources.Find(path, ".png", ".webp") is { } file ? Texture.FromFile(() => File.OpenRead(file), Path.GetFileName(path)) : null);
+        resources.AddKind(path => resources.Load<Texture>(path) is { } texture ? new Sprite(texture, name: texture.Name) : null);
+        resources.AddKind(path => resources.Find(path, ".glsl") is { } file ? new Shader(path, File.ReadAllText(file)) : null);
+        resources.AddKind(path => resources.Load<Shader>(path) is { } shader ? new Material(shader) : null);
+    }
+
     Device Open()
     {
         if (!app.HasGraphics) return new NullDevice();
@@ -186,7 +196,7 @@ public sealed class Graphics
             surface = SdlWindow.Open(app);
             if (surface is null) return new NullDevice();
             app.Window.Surface = surface;
-            return new GlDevice(surface, Globals, keywords, ShaderFiles.Read, app.Log);
+            return new GlDevice(surface, Globals, keywords, app.Resources, app.Log);
         }
         catch (Exception error) when (!app.Batch)
         {

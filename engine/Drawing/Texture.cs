@@ -43,10 +43,10 @@ public class Texture : IDisposable
     public static Texture FromPicture(Picture picture) => FromPixels(picture.Width, picture.Height, picture.Pixels);
 
     /// `open` gives the bytes of a picture file each time it is called.
-    public static Texture FromFile(Func<Stream> open)
+    public static Texture FromFile(Func<Stream> open, string name = "")
     {
         using var codec = Codec(open);
-        return new(codec.Info.Width, codec.Info.Height, null, () => { using var again = Codec(open); return Picture.Decode(again); });
+        return new(codec.Info.Width, codec.Info.Height, null, () => { using var again = Codec(open); return Picture.Decode(again); }) { Name = name };
     }
 
     /// The pixels, the bottom row first. They stay in memory from then on; do not write to them, but call `Write`.

@@ -27,14 +27,14 @@ sealed unsafe class GlDevice : Device
     Shader? state;
     double time;
 
-    public GlDevice(IWindowSurface surface, ShaderValues globals, KeywordSet keywords, Func<string, string> readShader, Log log)
+    public GlDevice(IWindowSurface surface, ShaderValues globals, KeywordSet keywords, Resources resources, Log log)
     {
         this.surface = surface;
         this.keywords = keywords;
         Globals = globals;
         Gl = GL.GetApi(surface.FindFunction);
         Waste = new(Gl);
-        shaders = new(this, readShader, log);
+        shaders = new(this, resources, log);
         cameraBlock = Gl.GenBuffer();
         Baseline();
         quads = new(this);

@@ -3,11 +3,11 @@ using Silk.NET.OpenGL;
 namespace Pelmora.Engine.Drawing.Gl;
 
 /// Makes programs from shaders when they are first drawn. One that the card refuses is reported once; the plain sprite shader stands in.
-sealed class GlShaders(GlDevice device, Func<string, string> read, Log log)
+sealed class GlShaders(GlDevice device, Resources resources, Log log)
 {
-    readonly string common = read("Common");
+    readonly string common = Read(resources, "Engine/Common").Source;
 
-    public Material Plain { get; } = new(new Shader("Sprite", read("Sprite")));
+    public Material Plain { get; } = new(Read(resources, "Engine/Sprite"));
 
     public bool Supports(Shader shader) => Variant(shader, 0) is not null;
 
@@ -52,4 +52,7 @@ sealed class GlShaders(GlDevice device, Func<string, string> read, Log log)
         if (good == 0) throw new FormatException($"Shader {shader.Name}: {gl.GetShaderInfoLog(compiled)}");
         return compiled;
     }
+
+    static Shader Read(Resources resources, string path) =>
+        resources.Load<Shader>(path) ?? throw new FileNotFoundException($"The shader {path} is missing beside the program");
 }

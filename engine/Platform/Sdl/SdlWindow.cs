@@ -39,6 +39,7 @@ sealed unsafe class SdlWindow : IWindowSurface
         context = SDL_GL_CreateContext(window);
         if (context is null) throw Failed("There is no OpenGL 3.3");
         SDL_SetWindowMinimumSize(window, Window.SmallestSide, Window.SmallestSide);
+        SetIcon();
         Measure();
     }
 
@@ -105,6 +106,19 @@ sealed unsafe class SdlWindow : IWindowSurface
         int width, height;
         SDL_GetWindowSizeInPixels(window, &width, &height);
         app.Window.Became(width, height, (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_FULLSCREEN) != 0);
+    }
+
+    void SetIcon()
+    {
+        if (app.Batch || app.Resources.Load<Drawing.Texture>("Icon") is not { } icon) return;
+        var rows = new byte[icon.Width * icon.Height * 4];
+        Drawing.Picture.Flip(icon.ReadPixels(), rows, icon.Width * 4, icon.Height);
+        fixed (byte* first = rows)
+        {
+            var surface = SDL_CreateSurfaceFrom(icon.Width, icon.Height, SDL_PixelFormat.SDL_PIXELFORMAT_ABGR8888, (nint)first, icon.Width * 4);
+            SDL_SetWindowIcon(window, surface);
+            SDL_DestroySurface(surface);
+        }
     }
 
     /// Some drivers do not wait for the display though they said so; without a wait of ours the loop would run hot.
