@@ -13,7 +13,9 @@ static class Gallery
         ("list", OpenList), ("chat", Chat), ("discussion", Discussion), ("ballot", Ballot), ("result", Result), ("debrief", Debrief), ("death", Death),
     ];
 
-    public static StyleSheet Sheet { get; } = StyleCompiler.Compile("Pelmora.css", file => File.ReadAllText(Path.Combine(Folder(), file)));
+    static readonly Lazy<StyleSheet> sheet = new(() => StyleCompiler.Compile("Pelmora.css", file => File.ReadAllText(Path.Combine(Folder(), file))));
+
+    public static StyleSheet Sheet => sheet.Value;
 
     public static ElementTree Open(string page, int width, int height, float scale)
     {
