@@ -113,7 +113,10 @@ sealed class UiScreen
         for (var i = 0; i < panels.Count; i++)
         {
             panels[i].Tree.Blurs = blurs.Value;
-            panels[i].Tree.Draw(canvas);
+            var depth = canvas.SaveCount;
+            try { panels[i].Tree.Draw(canvas); }
+            catch (Exception error) { app!.Log.Exception(error); }
+            canvas.RestoreToCount(depth);
         }
     }
 }
