@@ -2,6 +2,7 @@ using Pelmora.Bench;
 
 var suites = new Dictionary<string, Action<Report>>
 {
+    ["core"] = Core.Run,
     ["net"] = Net.Run,
     ["rules"] = Rules.Run,
 };
