@@ -2,6 +2,7 @@ using Pelmora.Bench;
 
 var suites = new Dictionary<string, Action<Report>>
 {
+    ["bridge"] = Bridge.Run,
 };
 
 if (args is not [var name] || !suites.TryGetValue(name, out var run))
