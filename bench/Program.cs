@@ -3,6 +3,8 @@ using Pelmora.Bench;
 var suites = new Dictionary<string, Action<Report>>
 {
     ["bridge"] = Bridge.Run,
+    ["net"] = Net.Run,
+    ["rules"] = Rules.Run,
 };
 
 if (args is not [var name] || !suites.TryGetValue(name, out var run))

@@ -1,3 +1,5 @@
+using Pelmora.Engine.Drawing;
+
 namespace Pelmora.Engine;
 
 /// A piece of behaviour on a scene object. The engine calls only the callbacks that a type overrides;
@@ -53,6 +55,7 @@ public abstract class Component
     protected internal virtual void OnFixedStep() { }
     protected internal virtual void OnUpdate() { }
     protected internal virtual void OnLateUpdate() { }
+    protected internal virtual void OnGui(GuiPainter painter) { }
     protected internal virtual void OnDisable() { }
     protected internal virtual void OnDestroy() { }
     protected internal virtual void OnFocus(bool has) { }

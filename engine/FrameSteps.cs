@@ -10,7 +10,7 @@ public static class FrameSteps
         typeof(Replies),
         typeof(FixedSteps),
         typeof(Updates), typeof(Routines), typeof(Animations),
-        typeof(LateUpdates),
+        typeof(LateUpdates), typeof(Sounds),
         typeof(UiLayout), typeof(Cameras), typeof(Gui), typeof(UiDrawing), typeof(EndOfFrame), typeof(Destruction), typeof(Present),
         typeof(FrameEnd),
     ];
@@ -24,6 +24,7 @@ public static class FrameSteps
     public sealed class Routines;
     public sealed class Animations;
     public sealed class LateUpdates;
+    public sealed class Sounds;
     public sealed class UiLayout;
     public sealed class Cameras;
     public sealed class Gui;

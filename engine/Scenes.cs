@@ -1,3 +1,5 @@
+using Pelmora.Engine.Drawing;
+
 namespace Pelmora.Engine;
 
 /// The scenes of an App. A scene is a method that builds it, known by its name.
@@ -11,10 +13,11 @@ public sealed class Scenes
     readonly List<Component> built = [];
     readonly List<Component> starting = [];
     readonly Schedule[] schedules;
-    readonly Schedule fixedSteps, updates, lateUpdates, focus, quit;
+    readonly Schedule fixedSteps, updates, lateUpdates, gui, focus, quit;
     int building;
     long created;
     bool hasFocus = true;
+    GuiPainter? painter;
 
     internal Scenes(App app)
     {
@@ -25,6 +28,7 @@ public sealed class Scenes
             fixedSteps = new(Callbacks.FixedStep, static component => component.OnFixedStep(), app.Log),
             updates = new(Callbacks.Update, static component => component.OnUpdate(), app.Log),
             lateUpdates = new(Callbacks.LateUpdate, static component => component.OnLateUpdate(), app.Log),
+            gui = new(Callbacks.Gui, component => { painter!.Reset(); component.OnGui(painter); }, app.Log),
             focus = new(Callbacks.Focus, component => component.OnFocus(hasFocus), app.Log),
             quit = new(Callbacks.Quit, static component => component.OnQuit(), app.Log),
         ];
@@ -133,6 +137,12 @@ public sealed class Scenes
     }
 
     internal void LateUpdate() => lateUpdates.Run();
+
+    internal void PaintGui(GuiPainter with)
+    {
+        painter = with;
+        gui.Run();
+    }
 
     internal void TellFocus(bool has)
     {

@@ -28,7 +28,7 @@ public sealed class NetObject : Component
     public Func<ulong, bool>? MaySee { get; set; }
 
     internal string? Template { get; set; }
-    internal IReadOnlyList<NetComponent> Parts => parts;
+    internal List<NetComponent> Parts => parts;
     internal ReplicatedPlace? Place { get; private set; }
 
     /// On the server: who has the object.

@@ -18,6 +18,15 @@ public sealed partial class SocialMatchAuthority
         return true;
     }
 
+    /// For the few things that a match has of anything.
+    static bool AreDistinct<T>(T[] few, Func<T, string> id)
+    {
+        for (var i = 1; i < few.Length; i++)
+            for (var j = 0; j < i; j++)
+                if (id(few[i]) == id(few[j])) return false;
+        return true;
+    }
+
     static string Cut(string text, int most) => text.Length <= most ? text : text[..most];
 
     static bool IsCoordinate(double value) => Math.Abs(value) <= FarthestCoordinate;

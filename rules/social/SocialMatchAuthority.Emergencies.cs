@@ -18,7 +18,8 @@ public sealed partial class SocialMatchAuthority
     Outcome Sabotage(Player caller, SocialSabotageCommand command)
     {
         if (state.Phase != SocialPhase.Exploration || !caller.IsImpostor || emergency.Active || now < caller.SabotageReady || caller.Work is not null
-            || TerminalOf(command.TerminalEntityId) is not { Kind: LifeSupportKind } terminal || !IsAt(caller, terminal)) return Refused("sabotage_unavailable");
+            || FindTerminal(terminals, command.TerminalEntityId) is not { Kind: LifeSupportKind } terminal || !IsAt(caller, terminal))
+            return Refused("sabotage_unavailable");
         caller.SabotageReady = now + config.SabotageCooldownMs;
         OwnChanged(caller);
         emergency.EmergencyId = NewId();
@@ -39,7 +40,7 @@ public sealed partial class SocialMatchAuthority
     {
         if (state.Phase != SocialPhase.Exploration || !caller.IsCrew || emergency is not { Active: true, PausedForMeeting: false }
             || command.EmergencyId != emergency.EmergencyId || caller.Work is not null
-            || TerminalOf(emergency.TerminalEntityId) is not { } terminal || !IsAt(caller, terminal)) return Refused("repair_unavailable");
+            || FindTerminal(terminals, emergency.TerminalEntityId) is not { } terminal || !IsAt(caller, terminal)) return Refused("repair_unavailable");
         var work = NewWork(caller, terminal, command.Context.CorrelationId);
         work.Repair = true;
         caller.Work = work;

@@ -16,12 +16,12 @@ public sealed partial class SocialMatchAuthority
 
     /// The unreported bodies that the observer sees.
     public IReadOnlyList<SocialVisibleBody> Bodies(string observer) =>
-        Find(observer) is { } eye ? [.. BodiesSeen(eye).Select(each => each.Shown.Clone())] : [];
+        Find(observer) is { } eye ? [.. bodies.Where(each => SeesBody(eye, each)).Select(each => each.Shown.Clone())] : [];
 
     /// All unreported bodies, for the server itself.
     public IReadOnlyList<SocialVisibleBody> BodyStates() => [.. bodies.Where(each => !each.Reported).Select(each => each.Shown.Clone())];
 
-    IEnumerable<Body> BodiesSeen(Player eye) => bodies.Where(each => !each.Reported && Sees(eye, each.Shown.X, each.Shown.Y));
+    bool SeesBody(Player eye, Body body) => !body.Reported && Sees(eye, body.Shown.X, body.Shown.Y);
 
     Outcome Kill(Player attacker, SocialKillCommand command)
     {
@@ -75,7 +75,7 @@ public sealed partial class SocialMatchAuthority
     {
         if (state.Phase != SocialPhase.Exploration || summary.Meetings >= config.MeetingLimit
             || bodies.Find(each => each.Shown.BodyId == command.BodyId) is not { Reported: false } body
-            || !Sees(caller, body.Shown.X, body.Shown.Y)
+            || !SeesBody(caller, body)
             || Distance(caller.Pose, body.Shown.X, body.Shown.Y) > config.BodyReportDistance) return Refused("body_unavailable");
         body.Reported = true;
         summary.BodyReports++;

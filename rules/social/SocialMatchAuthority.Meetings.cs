@@ -48,8 +48,8 @@ public sealed partial class SocialMatchAuthority
             VotingEndsAtUnixMs = now + config.DiscussionDurationMs + config.VotingDurationMs,
         };
         foreach (var player in players) player.Ballot = null;
-        foreach (var player in players.Where(each => each.Assigned).OrderBy(each => each.Id, StringComparer.Ordinal))
-            meeting.Participants.Add(new SocialMeetingParticipant { HobrinId = player.Id, DisplayName = player.Name, Life = player.Life });
+        foreach (var player in playersById)
+            if (player.Assigned) meeting.Participants.Add(new SocialMeetingParticipant { HobrinId = player.Id, DisplayName = player.Name, Life = player.Life });
         PauseEmergency();
         Record("meeting", caller.Id, "", reason);
         Transition(SocialPhase.Discussion, meeting.DiscussionEndsAtUnixMs);

@@ -7,20 +7,24 @@ public sealed partial class SocialMatchAuthority
 {
     const int MaxApproved = 16, MaxKnown = 32;
 
-    // In the order of their first approval, which is the order of all deliveries.
-    readonly List<Player> players = [];
+    // In the order of their first approval, which is the order of all deliveries; and in the order of their ids.
+    readonly List<Player> players = [], playersById = [];
     ulong waitingRevision = 1;
 
     public IReadOnlyList<Delivery> Refresh(IEnumerable<Participant> approved, long at)
     {
         ArgumentNullException.ThrowIfNull(approved);
         var roster = approved.Take(MaxApproved + 1).ToArray();
-        if (roster.Length > MaxApproved || !Array.TrueForAll(roster, each => each is not null && IsHobrin(each.Id))
-            || roster.DistinctBy(each => each.Id).Count() != roster.Length)
-            throw new ArgumentException("Expected distinct bounded approved identities.");
+        if (roster.Length > MaxApproved || !Array.TrueForAll(roster, static each => each is not null && IsHobrin(each.Id))
+            || !AreDistinct(roster, static each => each.Id)) throw new ArgumentException("Expected distinct bounded approved identities.");
 
-        var lost = players.FindAll(player => player.Connected && !Array.Exists(roster, each => each.Id == player.Id));
-        foreach (var player in lost) player.Pose = player.Pose with { PoseFresh = false };
+        var lost = new List<Player>();
+        foreach (var player in players)
+        {
+            if (!player.Connected || Holds(roster, player.Id)) continue;
+            player.Pose = player.Pose with { PoseFresh = false };
+            lost.Add(player);
+        }
         foreach (var participant in roster) Admit(participant, at, lost);
         // The work of those who were lost ends here: nobody knows where they stand.
         Tick(at);
@@ -76,6 +80,8 @@ public sealed partial class SocialMatchAuthority
     {
         var player = new Player(participant, Started || IsTerminal ? SocialLife.Spectator : SocialLife.Alive);
         players.Add(player);
+        playersById.Add(player);
+        playersById.Sort(static (a, b) => string.CompareOrdinal(a.Id, b.Id));
         waitingRevision++;
         Tell(player, new SocialOwnStateChangedEvent { State = OwnState(player.Id) });
     }
@@ -108,6 +114,13 @@ public sealed partial class SocialMatchAuthority
     }
 
     static Participant Halted(Participant pose) => pose with { PoseFresh = true, VelocityX = 0, VelocityY = 0 };
+
+    static bool Holds(Participant[] roster, string id)
+    {
+        foreach (var participant in roster)
+            if (participant.Id == id) return true;
+        return false;
+    }
 
     Player? Find(string hobrin)
     {

@@ -48,6 +48,4 @@ public sealed partial class SocialMatchAuthority
         && Distance(player.Pose, terminal.X, terminal.Y) <= Reach(terminal) && Sees(player, terminal.X, terminal.Y);
 
     double Reach(Terminal terminal) => terminal.Radius > 0 ? terminal.Radius : config.InteractionRadius;
-
-    Terminal? TerminalOf(string id) => Array.Find(terminals, each => each.Id == id);
 }

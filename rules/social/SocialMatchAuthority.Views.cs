@@ -63,8 +63,8 @@ public sealed partial class SocialMatchAuthority
             ServerRevision = revision,
         };
         if (eye is not { Living: true } || IsTerminal) return view;
-        foreach (var player in players.Where(each => SeesPlayer(eye, each)).OrderBy(each => each.Id, StringComparer.Ordinal))
-            view.Hobrins.Add(new SocialVisibleHobrin
+        foreach (var player in playersById)
+            if (SeesPlayer(eye, player)) view.Hobrins.Add(new SocialVisibleHobrin
             {
                 HobrinId = player.Id,
                 DisplayName = player.Name,
@@ -74,8 +74,9 @@ public sealed partial class SocialMatchAuthority
                 VelocityY = (float)player.Pose.VelocityY,
                 ObservedRevision = revision,
             });
-        foreach (var body in BodiesSeen(eye))
+        foreach (var body in bodies)
         {
+            if (!SeesBody(eye, body)) continue;
             var seen = body.Shown.Clone();
             seen.ObservedRevision = revision;
             view.Bodies.Add(seen);
@@ -104,7 +105,7 @@ public sealed partial class SocialMatchAuthority
         view.ContributesToCrewProgress = player.IsCrew;
         view.ServerRevision = player.OwnRevision;
         foreach (var task in tasks)
-            if (TerminalOf(task.TerminalId) is { } terminal)
+            if (FindTerminal(terminals, task.TerminalId) is { } terminal)
                 view.Tasks.Add(new SocialTask
                 {
                     TaskId = task.Id,

@@ -53,7 +53,7 @@ public sealed partial class SocialMatchAuthority
     Outcome WorkTask(Player caller, SocialWorkTaskCommand command)
     {
         if (state.Phase != SocialPhase.Exploration || Array.Find(tasks, each => each.Id == command.TaskId) is not { } task
-            || TerminalOf(task.TerminalId) is not { } terminal || !IsAt(caller, terminal) || caller.Work is not null
+            || FindTerminal(terminals, task.TerminalId) is not { } terminal || !IsAt(caller, terminal) || caller.Work is not null
             || caller.IsCrew && completedTasks.Contains((caller.Id, task.Id))) return Refused("task_unavailable");
 
         var work = NewWork(caller, terminal, command.Context.CorrelationId);
@@ -125,7 +125,7 @@ public sealed partial class SocialMatchAuthority
 
     bool IsValid(Work work) =>
         state.Phase == SocialPhase.Exploration && state.PhaseRevision == work.Phase && work.Worker.Living
-        && (!work.Repair || emergency is { Active: true, PausedForMeeting: false }) && IsAt(work.Worker, TerminalOf(work.Terminal));
+        && (!work.Repair || emergency is { Active: true, PausedForMeeting: false }) && IsAt(work.Worker, FindTerminal(terminals, work.Terminal));
 
     void EndWork(Work work, bool complete, string reason)
     {

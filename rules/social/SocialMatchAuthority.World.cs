@@ -45,24 +45,48 @@ public sealed partial class SocialMatchAuthority
             throw new ArgumentException("Task threshold exceeds the minimum admitted Crew assignment capacity.");
         Array.Sort(newTerminals, static (a, b) => string.CompareOrdinal(a.Id, b.Id));
         Array.Sort(newTasks, static (a, b) => string.CompareOrdinal(a.Id, b.Id));
-        if (Started && !(newTerminals.Select(each => each.Id).SequenceEqual(terminals.Select(each => each.Id)) && newTasks.SequenceEqual(this.tasks)))
+        if (Started && !(newTasks.AsSpan().SequenceEqual(this.tasks) && HaveSameIds(newTerminals, terminals)))
             throw new InvalidOperationException("Social world identities are immutable after assignment.");
         (terminals, this.tasks) = (newTerminals, newTasks);
     }
 
-    static bool IsWorld(Terminal[] terminals, TaskDefinition[] tasks) =>
-        terminals.Length <= MaxTerminals && Array.TrueForAll(terminals, IsTerminalSound)
-        && terminals.DistinctBy(each => each.Id).Count() == terminals.Length
-        && terminals.Count(each => each.Kind == MeetingKind) == 1 && terminals.Count(each => each.Kind == LifeSupportKind) == 1
-        && tasks.Length is >= MinTasks and <= MaxTasks
-        && Array.TrueForAll(tasks, task => task is not null && IsIdentifier(task.Id)
-            && task.Mechanic is SocialTaskMechanic.MaintenanceHold or SocialTaskMechanic.CircuitCalibration or SocialTaskMechanic.SensorObservation
-            && Array.Exists(terminals, each => each.Id == task.TerminalId && each.Kind == TaskKind))
-        && tasks.DistinctBy(each => each.Id).Count() == tasks.Length;
+    static bool IsWorld(Terminal[] terminals, TaskDefinition[] tasks)
+    {
+        if (terminals.Length > MaxTerminals || tasks.Length is < MinTasks or > MaxTasks) return false;
+        int meetings = 0, lifeSupports = 0;
+        foreach (var terminal in terminals)
+        {
+            if (!IsSound(terminal)) return false;
+            if (terminal.Kind == MeetingKind) meetings++;
+            if (terminal.Kind == LifeSupportKind) lifeSupports++;
+        }
+        foreach (var task in tasks)
+            if (task is null || !IsIdentifier(task.Id) || !IsMechanic(task.Mechanic)
+                || FindTerminal(terminals, task.TerminalId) is not { Kind: TaskKind }) return false;
+        return meetings == 1 && lifeSupports == 1 && AreDistinct(terminals, static each => each.Id) && AreDistinct(tasks, static each => each.Id);
+    }
 
-    static bool IsTerminalSound(Terminal terminal) =>
+    static bool IsSound(Terminal terminal) =>
         terminal is not null && IsIdentifier(terminal.Id) && IsIdentifier(terminal.Room)
         && terminal.Kind is TaskKind or MeetingKind or LifeSupportKind
         && IsCoordinate(terminal.X) && IsCoordinate(terminal.Y) && IsCoordinate(terminal.ApproachX) && IsCoordinate(terminal.ApproachY)
         && terminal.Radius is >= 0 and <= WidestTerminal;
+
+    static bool IsMechanic(SocialTaskMechanic mechanic) =>
+        mechanic is SocialTaskMechanic.MaintenanceHold or SocialTaskMechanic.CircuitCalibration or SocialTaskMechanic.SensorObservation;
+
+    static bool HaveSameIds(Terminal[] some, Terminal[] others)
+    {
+        if (some.Length != others.Length) return false;
+        for (var i = 0; i < some.Length; i++)
+            if (some[i].Id != others[i].Id) return false;
+        return true;
+    }
+
+    static Terminal? FindTerminal(Terminal[] terminals, string id)
+    {
+        foreach (var terminal in terminals)
+            if (terminal.Id == id) return terminal;
+        return null;
+    }
 }

@@ -1,0 +1,114 @@
+using System.Numerics;
+using Pelmora.Engine.Platform.Sdl;
+
+namespace Pelmora.Engine.Audio;
+
+/// Puts all sounds together. Without a sound card, and where nobody listens, time passes for them all the same.
+public sealed class Mixer
+{
+    const int Remembered = 1024;
+
+    readonly App app;
+    readonly Lock gate = new();
+    readonly List<Voice> voices = [];
+    readonly float[] heard = new float[Remembered];
+    ISoundCard? card;
+    bool asked;
+    int heardAt;
+    volatile float volume = 1;
+
+    internal Mixer(App app)
+    {
+        this.app = app;
+        app.Resources.AddKind(path => app.Resources.Find(path, ".wav") is { } file ? Clip.FromWav(() => File.OpenRead(file), Path.GetFileName(path)) : null);
+    }
+
+    /// How loud the listener hears everything, from 0 to 1.
+    public float Volume { get => volume; set => volume = Math.Clamp(value, 0, 1); }
+
+    /// Samples a second of what leaves the mixer.
+    public int SampleRate => 48_000;
+
+    /// The last samples of the left channel, the newest at the end; at most 1,024 are remembered.
+    public void ReadOutput(Span<float> samples)
+    {
+        if (samples.Length > Remembered) throw new ArgumentOutOfRangeException(nameof(samples), $"Only {Remembered} samples are remembered.");
+        lock (gate)
+            for (var i = 0; i < samples.Length; i++) samples[i] = heard[(heardAt - samples.Length + i + Remembered) % Remembered];
+    }
+
+    internal void Play(Voice voice)
+    {
+        if (!asked)
+        {
+            asked = true;
+            if (!app.Batch && app.HasGraphics) card = SdlSoundCard.Open(this);
+        }
+        if (card is not null) voice.Load();
+        Place(voice);
+        lock (gate) voices.Add(voice);
+    }
+
+    internal void Stop(SoundSource source)
+    {
+        lock (gate)
+            foreach (var voice in voices)
+                if (voice.Source == source) voice.Stopped = true;
+    }
+
+    internal bool Plays(SoundSource source)
+    {
+        lock (gate)
+            foreach (var voice in voices)
+                if (voice.Source == source && !voice.Stopped && !voice.Over) return true;
+        return false;
+    }
+
+    /// Once a frame: sounds follow their sources, and those that are over go.
+    internal void Follow()
+    {
+        lock (gate)
+        {
+            for (var i = voices.Count - 1; i >= 0; i--)
+            {
+                if (card is null) voices[i].Pass(app.Clock.Delta);
+                if (voices[i].Over) voices.RemoveAt(i);
+                else if (!voices[i].Stopped) Place(voices[i]);
+            }
+        }
+    }
+
+    /// Fills pairs of samples for left and right. Runs on the sound card's thread.
+    internal void Mix(Span<float> into)
+    {
+        into.Clear();
+        lock (gate)
+        {
+            foreach (var voice in voices)
+                if (!voice.Over) voice.Mix(into, SampleRate);
+            for (var i = 0; i < into.Length; i++) into[i] = Math.Clamp(into[i] * volume, -1, 1);
+            for (var i = 0; i < into.Length; i += 2)
+            {
+                heard[heardAt] = into[i];
+                heardAt = (heardAt + 1) % Remembered;
+            }
+        }
+    }
+
+    internal void Close() => card?.Dispose();
+
+    void Place(Voice voice)
+    {
+        var source = voice.Source;
+        var loud = source.Volume * voice.Factor;
+        if (source.Spatial > 0 && app.Graphics.MainCamera is { } ear)
+        {
+            var away = Vector3.Distance(ear.SceneObject.Position, source.SceneObject.Position);
+            var near = Math.Clamp((source.Far - away) / Math.Max(source.Far - source.Near, 1e-6f), 0, 1);
+            loud *= 1 - source.Spatial + source.Spatial * near;
+        }
+        voice.Left = loud * Math.Min(1, 1 - source.Pan);
+        voice.Right = loud * Math.Min(1, 1 + source.Pan);
+        voice.Speed = source.Pitch;
+    }
+}

@@ -1,0 +1,210 @@
+using System.Numerics;
+using Pelmora.Engine.Drawing.Gl;
+using Pelmora.Engine.Platform.Sdl;
+using SkiaSharp;
+
+namespace Pelmora.Engine.Drawing;
+
+/// Draws what the cameras of this App see, then the GUI painter's pieces, then the interface: on a window, offscreen, or not at all.
+/// Where nobody watches, a picture is only drawn when somebody reads it.
+public sealed class Graphics
+{
+    readonly App app;
+    readonly List<Renderer> renderers = [];
+    readonly List<Camera> cameras = [];
+    readonly List<SpriteAnimator> animators = [];
+    readonly DrawList list = new();
+    readonly GuiPainter painter;
+    readonly KeywordSet keywords = new();
+    Device? device;
+    int drawnFrame = -1;
+    bool reading;
+
+    internal Graphics(App app)
+    {
+        this.app = app;
+        painter = new(app);
+        AddKinds(app.Resources);
+    }
+
+    /// The interface draws itself here, above everything else, in screen pixels from the top left.
+    public event Action<SKCanvas>? InterfaceDrawn;
+
+    public string Api => Device.Api;
+    public string DeviceName => Device.Name;
+    public string DeviceKind => Device.Kind;
+    public string Pipeline => "none";
+    public string RendererName => Device.GetType().Name;
+
+    /// What every shader can read.
+    public ShaderValues Globals { get; } = new();
+
+    internal Camera? MainCamera
+    {
+        get
+        {
+            foreach (var camera in cameras)
+                if (camera.IsMain) return camera;
+            return null;
+        }
+    }
+
+    /// Opens when it is first needed: what starts before can still choose the size of the window.
+    Device Device => device ??= Open();
+
+    bool Draws => app.HasGraphics && (!app.Batch || reading);
+
+    /// Switches a part of all shaders that know this keyword.
+    public void SetKeyword(string name, bool on) => keywords.Set(name, on);
+
+    /// The whole screen with the interface; wait for the end of the frame, or this frame is drawn twice.
+    public Picture ReadScreen()
+    {
+        if (drawnFrame != app.Clock.FrameNumber)
+        {
+            reading = true;
+            try
+            {
+                DrawWorld();
+                DrawGui();
+                DrawInterface();
+            }
+            finally { reading = false; }
+        }
+        return Device.ReadScreen();
+    }
+
+    /// Fills the screen, or a texture, by one shader.
+    public void FullScreenPass(Material material, RenderTexture? target = null) => Device.FullScreenPass(material, target);
+
+    internal bool Supports(Shader shader) => Device.Supports(shader);
+    internal byte[] Read(RenderTexture texture) => Device.Read(texture);
+
+    internal void Show(Renderer renderer)
+    {
+        renderer.ListedAt = renderers.Count;
+        renderers.Add(renderer);
+    }
+
+    /// The last one takes the free place: the order is found anew for each picture.
+    internal void Hide(Renderer renderer)
+    {
+        if (renderer.ListedAt < 0) return;
+        var last = renderers[^1];
+        renderers[renderer.ListedAt] = last;
+        last.ListedAt = renderer.ListedAt;
+        renderers.RemoveAt(renderers.Count - 1);
+        renderer.ListedAt = -1;
+    }
+
+    internal void Show(Camera camera)
+    {
+        var at = cameras.Count;
+        while (at > 0 && cameras[at - 1].Number > camera.Number) at--;
+        cameras.Insert(at, camera);
+    }
+
+    internal void Hide(Camera camera) => cameras.Remove(camera);
+    internal void Show(SpriteAnimator animator) => animators.Add(animator);
+    internal void Hide(SpriteAnimator animator) => animators.Remove(animator);
+
+    internal void Animate()
+    {
+        foreach (var animator in animators) animator.Advance(app.Clock.Delta);
+    }
+
+    /// Opens the window, if there is to be one, and hears what happened to it.
+    internal void HearWindow()
+    {
+        if (Draws) _ = Device;
+        app.Window.Surface?.Pump();
+    }
+
+    internal void DrawWorld()
+    {
+        if (!Draws) return;
+        Device.BeginFrame(app.Window.Width, app.Window.Height, app.Clock.FrameTime);
+        drawnFrame = app.Clock.FrameNumber;
+        for (var i = 0; i < cameras.Count; i++)
+        {
+            var camera = cameras[i];
+            Draw(camera);
+            try { camera.TellRendered(); }
+            catch (Exception error) { app.Log.Exception(error); }
+        }
+    }
+
+    internal void DrawGui()
+    {
+        if (!Draws) return;
+        painter.Begin();
+        app.Scenes.PaintGui(painter);
+        Device.Draw(painter);
+    }
+
+    internal void DrawInterface()
+    {
+        if (!Draws || InterfaceDrawn is not { } draw || Device.BeginUi() is not { } canvas) return;
+        try { draw(canvas); }
+        finally
+        {
+            canvas.RestoreToCount(1);
+            Device.EndUi();
+        }
+    }
+
+    internal void Present()
+    {
+        if (Draws) Device.Present(app.Frame.VerticalSync);
+    }
+
+    internal void Close()
+    {
+        device?.Dispose();
+        device = null;
+        app.Window.Surface = null;
+    }
+
+    void Draw(Camera camera)
+    {
+        var (width, height) = camera.Target is { } target ? (target.Width, target.Height) : (app.Window.Width, app.Window.Height);
+        var area = camera.Viewport;
+        var (left, bottom) = ((int)MathF.Round(area.X * width), (int)MathF.Round(area.Y * height));
+        var view = new CameraView(
+            camera.View, camera.Projection, camera.SceneObject.Position, camera.Target, left, bottom,
+            (int)MathF.Round(area.EndX * width) - left, (int)MathF.Round(area.EndY * height) - bottom, camera.Background);
+        if (view.Width <= 0 || view.Height <= 0) return;
+        Device.Draw(view, list.Fill(renderers, view.View * view.Projection, camera.LowerInFront));
+    }
+
+    /// A picture without further notes is one sprite; a shader without further notes is a material.
+    static void AddKinds(Resources resources)
+    {
+        resources.AddKind(path => resources.Find(path, ".png", ".webp") is { } file ? Texture.FromFile(() => File.OpenRead(file), Path.GetFileName(path)) : null);
+        resources.AddKind(path => resources.Load<Texture>(path) is { } texture ? new Sprite(texture, name: texture.Name) : null);
+        resources.AddKind(path => resources.Find(path, ".glsl") is { } file ? new Shader(path, File.ReadAllText(file)) : null);
+        resources.AddKind(path => resources.Load<Shader>(path) is { } shader ? new Material(shader) : null);
+    }
+
+    Device Open()
+    {
+        if (!app.HasGraphics) return new NullDevice();
+        SdlWindow? surface = null;
+        try
+        {
+            // A second App in this process has no window: it works as if there were no graphics.
+            surface = SdlWindow.Open(app);
+            if (surface is null) return new NullDevice();
+            app.Window.Surface = surface;
+            return new GlDevice(surface, Globals, keywords, app.Resources, app.Log);
+        }
+        catch (Exception error) when (!app.Batch)
+        {
+            surface?.Dispose();
+            app.Window.Surface = null;
+            app.Log.Error($"{error.Message}. The game needs a display with OpenGL 3.3; servers and agents run without one by --no-graphics.");
+            app.Quit(1);
+            return new NullDevice();
+        }
+    }
+}

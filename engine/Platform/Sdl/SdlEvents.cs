@@ -1,0 +1,72 @@
+using System.Numerics;
+using Pelmora.Engine.Input;
+using SDL;
+using static SDL.SDL3;
+
+namespace Pelmora.Engine.Platform.Sdl;
+
+/// Puts SDL's events into the words of this engine.
+sealed unsafe class SdlEvents(App app, SdlWindow window)
+{
+    const float Notch = 120;
+
+    SDL_Gamepad* gamepad;
+
+    public void Pump()
+    {
+        SDL_Event happened;
+        while (SDL_PollEvent(&happened)) Take(happened);
+    }
+
+    void Take(in SDL_Event happened)
+    {
+        var (keyboard, mouse) = (app.Input.Keyboard, app.Input.Mouse);
+        switch (happened.Type)
+        {
+            case SDL_EventType.SDL_EVENT_QUIT or SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED: app.Quit(); break;
+            case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED: app.SetFocus(true); break;
+            case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST: app.SetFocus(false); break;
+            case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED or SDL_EventType.SDL_EVENT_WINDOW_ENTER_FULLSCREEN or SDL_EventType.SDL_EVENT_WINDOW_LEAVE_FULLSCREEN:
+                window.Measure();
+                break;
+            case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
+                keyboard?.Add(new(happened.key.down ? InputKind.KeyDown : InputKind.KeyUp)
+                {
+                    Key = (Key)happened.key.scancode, Letter = LetterOf(happened.key.key), Repeat = happened.key.repeat,
+                });
+                break;
+            case SDL_EventType.SDL_EVENT_TEXT_INPUT: keyboard?.Write(happened.text.GetText() ?? ""); break;
+            case SDL_EventType.SDL_EVENT_TEXT_EDITING: keyboard?.Compose(happened.edit.GetText() ?? "", Math.Max(0, happened.edit.start)); break;
+            case SDL_EventType.SDL_EVENT_MOUSE_MOTION: mouse?.Move(Pixels(happened.motion.x, happened.motion.y)); break;
+            case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP when happened.button.button is >= 1 and <= 3:
+                mouse?.Move(Pixels(happened.button.x, happened.button.y));
+                if (happened.button.down) mouse?.Press(happened.button.button - 1, happened.button.clicks);
+                else mouse?.Release(happened.button.button - 1);
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_MOUSE_LEAVE: mouse?.Leave(); break;
+            case SDL_EventType.SDL_EVENT_MOUSE_WHEEL: mouse?.Turn(happened.wheel.y * Notch); break;
+            case SDL_EventType.SDL_EVENT_GAMEPAD_ADDED when gamepad is null: gamepad = SDL_OpenGamepad(happened.gdevice.which); break;
+            case SDL_EventType.SDL_EVENT_GAMEPAD_REMOVED when gamepad is not null && SDL_GetGamepadID(gamepad) == happened.gdevice.which:
+                SDL_CloseGamepad(gamepad);
+                gamepad = null;
+                app.Input.Stick = default;
+                break;
+            case SDL_EventType.SDL_EVENT_GAMEPAD_AXIS_MOTION when gamepad is not null: app.Input.Stick = Stick(); break;
+        }
+    }
+
+    /// Screen pixels, y from the bottom.
+    Vector2 Pixels(float x, float y) => new(x * window.Density, app.Window.Height - y * window.Density);
+
+    /// The key codes of letters are Latin, also where the keys write Cyrillic.
+    static char LetterOf(SDL_Keycode code) => (uint)code is >= 'a' and <= 'z' ? (char)code : '\0';
+
+    Vector2 Stick()
+    {
+        const float rest = 0.15f;
+        var stick = new Vector2(
+            SDL_GetGamepadAxis(gamepad, SDL_GamepadAxis.SDL_GAMEPAD_AXIS_LEFTX), -SDL_GetGamepadAxis(gamepad, SDL_GamepadAxis.SDL_GAMEPAD_AXIS_LEFTY)) / short.MaxValue;
+        var length = stick.Length();
+        return length <= rest ? default : stick / length * Math.Min(1, (length - rest) / (1 - rest));
+    }
+}

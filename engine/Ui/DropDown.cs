@@ -1,0 +1,134 @@
+using Pelmora.Engine.Input;
+
+namespace Pelmora.Engine.Ui;
+
+/// One of several texts, chosen from a list that opens above everything else and holds the focus while it is open.
+public sealed class DropDown : Field<string>
+{
+    /// The open list carries this class.
+    public const string ListClass = "drop-down-list";
+
+    readonly Element box = new("field-input drop-down-box") { Picking = false };
+    readonly Label shown = new(classes: "drop-down-value") { Picking = false };
+    Element? list;
+    IReadOnlyList<string> choices;
+    int marked;
+
+    public DropDown(string label, IReadOnlyList<string> choices, string value = "") : base(label, value)
+    {
+        this.choices = choices;
+        shown.Text = value;
+        box.Add(shown);
+        box.Add(new Label("▾", "drop-down-arrow") { Picking = false });
+        AddPart(box);
+        Focusable = true;
+    }
+
+    public override string Kind => "drop-down";
+
+    /// Changing them keeps the value, even one that is no longer among them.
+    public IReadOnlyList<string> Choices
+    {
+        get => choices;
+        set { Close(); choices = value; }
+    }
+
+    /// The place of the value among the choices, -1 when it is not there.
+    public int Index
+    {
+        get
+        {
+            for (var i = 0; i < choices.Count; i++)
+                if (choices[i] == Value) return i;
+            return -1;
+        }
+        set => Value = value >= 0 && value < choices.Count ? choices[value] : "";
+    }
+
+    public bool IsOpen => list is not null;
+
+    public void Open()
+    {
+        if (IsOpen || Tree is null || choices.Count == 0) return;
+        var (area, tree) = (box.WorldRect, Tree);
+        var (below, above) = (tree.Root.Box.Height - area.EndY, area.Y);
+        var view = new ScrollView();
+        list = new Element(ListClass) { Focusable = true, TabIndex = -1 };
+        list.Add(view);
+        for (var i = 0; i < choices.Count; i++)
+        {
+            var index = i;
+            var item = new Label(choices[i], "drop-down-item");
+            item.On<PointerEnterEvent>(_ => Mark(index, reveal: false));
+            item.On<ClickEvent>(_ => Choose(index));
+            view.Add(item);
+        }
+        var style = list.Style;
+        (style.Position, style.Left, style.MinWidth) = (Position.Absolute, area.X, area.Width);
+        if (below >= above || below > 200) (style.Top, style.MaxHeight) = (area.EndY + 4, below - 12);
+        else (style.Bottom, style.MaxHeight) = (below + area.Height + 4, above - 12);
+        list.On<KeyDownEvent>(Press);
+        list.On<FocusOutEvent>(_ => { if (list is not null && !list.Contains(Tree?.Focused)) Close(); });
+        tree.Root.Add(list);
+        Mark(Math.Max(0, Index), reveal: false);
+        tree.Settle();
+        list.Focus();
+        Mark(marked, reveal: true);
+    }
+
+    public void Close()
+    {
+        if (list is not { } open) return;
+        list = null;
+        var focused = open.Contains(Tree?.Focused);
+        open.Remove();
+        if (focused) Focus();
+    }
+
+    protected override void Show(string value) => shown.Text = value;
+    protected override string Limit(string value) => value ?? "";
+    protected override void OnDetached() => Close();
+
+    protected internal override void React(UiEvent message)
+    {
+        switch (message)
+        {
+            case ClickEvent or KeyDownEvent { Key: Key.Enter or Key.KeypadEnter or Key.Space or Key.Down or Key.Up, Control: false, Alt: false, Command: false }:
+                message.Used = true;
+                Open();
+                break;
+        }
+    }
+
+    void Press(KeyDownEvent message)
+    {
+        var next = message.Key switch { Key.Up => marked - 1, Key.Down => marked + 1, Key.Home or Key.PageUp => 0, Key.End or Key.PageDown => choices.Count - 1, _ => -1 };
+        if (message.Key is Key.Enter or Key.KeypadEnter or Key.Space) Choose(marked);
+        else if (message.Key is Key.Escape or Key.Tab) Close();
+        else if (next >= 0 || message.Key == Key.Up) Mark(Math.Clamp(next, 0, choices.Count - 1), reveal: true);
+        else if (message.Letter != 0) Mark(StartingWith(message.Letter), reveal: true);
+        message.Stop();
+        message.PreventDefault();
+    }
+
+    int StartingWith(char letter)
+    {
+        for (var i = 1; i <= choices.Count; i++)
+            if (choices[(marked + i) % choices.Count] is [var first, ..] && char.ToLowerInvariant(first) == letter) return (marked + i) % choices.Count;
+        return marked;
+    }
+
+    void Mark(int index, bool reveal)
+    {
+        marked = index;
+        var view = (ScrollView)list!.Children[0];
+        for (var i = 0; i < view.Content.Children.Count; i++) view.Content.Children[i].Classes.Set("selected", i == index);
+        if (reveal) view.Reveal(view.Content.Children[index]);
+    }
+
+    void Choose(int index)
+    {
+        Close();
+        Value = choices[index];
+    }
+}

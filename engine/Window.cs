@@ -1,0 +1,51 @@
+using System.Globalization;
+using Pelmora.Engine.Platform;
+
+namespace Pelmora.Engine;
+
+/// The screen of this program. Where no window is open it has a size all the same: views are computed from it.
+public sealed class Window
+{
+    internal const int SmallestSide = 64;
+    const int LargestSide = 16_384;
+
+    bool fullScreen;
+
+    internal Window(Arguments arguments)
+    {
+        Width = Number(arguments, "-screen-width", 1280);
+        Height = Number(arguments, "-screen-height", 720);
+        fullScreen = arguments.Value("-screen-fullscreen") == "1";
+    }
+
+    /// In pixels.
+    public int Width { get; private set; }
+    public int Height { get; private set; }
+
+    /// Borderless and as large as the display. Says what the window really is: a display can refuse.
+    public bool FullScreen
+    {
+        get => fullScreen;
+        set
+        {
+            if (Surface is null) fullScreen = value;
+            else Surface.SetFullScreen(value);
+        }
+    }
+
+    /// A size in pixels that keeps the mode; a window in full screen takes it on when it leaves that mode.
+    public void Resize(int width, int height)
+    {
+        if (width is < SmallestSide or > LargestSide || height is < SmallestSide or > LargestSide)
+            throw new ArgumentOutOfRangeException(nameof(width), $"No window can have {width} x {height} pixels.");
+        if (Surface is null) (Width, Height) = (width, height);
+        else Surface.Resize(width, height);
+    }
+
+    internal IWindowSurface? Surface { get; set; }
+
+    internal void Became(int width, int height, bool full) => (Width, Height, fullScreen) = (width, height, full);
+
+    static int Number(Arguments arguments, string name, int usual) =>
+        int.TryParse(arguments.Value(name), NumberStyles.None, CultureInfo.InvariantCulture, out var value) && value is >= SmallestSide and <= LargestSide ? value : usual;
+}

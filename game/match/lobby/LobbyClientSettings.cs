@@ -1,0 +1,15 @@
+namespace Pelmora.Match;
+
+/// Where the lobby service is and which versions this program speaks. There is one for each App: `App.State<LobbyClientSettings>()`.
+public sealed class LobbyClientSettings
+{
+    public string apiBaseUrl = "http://127.0.0.1:5080";
+    public string gameVersion = "0.10.0";
+    public string protocolVersion = "4";
+
+    /// For every match but a social one.
+    public string gameplayScene = "MainHallMultiplayer";
+
+    /// Seconds between two looks at the room list.
+    public double refreshInterval = 4;
+}

@@ -1,0 +1,184 @@
+using System.Numerics;
+using Pelmora.Engine.Drawing;
+using SkiaSharp;
+using Xunit;
+
+namespace Pelmora.Engine;
+
+/// Real pictures from a drawing device without a display.
+public sealed class ScreenTests : IDisposable
+{
+    const int Side = 128;
+    readonly StringWriter output = new();
+    readonly App app;
+    readonly Scene scene;
+
+    public ScreenTests()
+    {
+        app = new(new() { Arguments = ["--batch", "-screen-width", "128", "-screen-height", "128"], Environment = new Dictionary<string, string>(), Output = output, Time = new MovedTime() });
+        app.Scenes.Register("Empty", _ => { });
+        app.Start("Empty");
+        scene = app.Scenes.Active!;
+    }
+
+    public void Dispose()
+    {
+        app.Dispose();
+        Assert.Equal("", output.ToString());
+    }
+
+    Camera Look(float size = 2) => scene.Create("camera").Add<Camera>(camera => (camera.Size, camera.Background) = (size, new Color32(10, 20, 30)));
+
+    static Sprite Plain(Color32 color) => new(Texture.FromPixels(1, 1, [color.Red, color.Green, color.Blue, color.Alpha]), 1);
+
+    SpriteRenderer Show(Sprite sprite, Vector3 at, int order = 0, SceneObject? parent = null)
+    {
+        var thing = scene.Create("thing", parent);
+        thing.LocalPosition = at;
+        return thing.Add<SpriteRenderer>(renderer => (renderer.Sprite, renderer.Order) = (sprite, order));
+    }
+
+    Picture Draw()
+    {
+        app.Tick();
+        return app.Do(app.Graphics.ReadScreen);
+    }
+
+    [Fact]
+    public void Sprites_cover_each_other_by_order_then_by_creation_and_what_no_camera_sees_is_black()
+    {
+        Look().Viewport = new(0, 0, 1, 0.75f);
+        Show(Plain(new(255, 0, 0)), default, order: 1);
+        Show(Plain(new(0, 255, 0)), default);
+        Show(Plain(new(0, 0, 255)), new(0.5f, 0, 0));
+        var picture = Draw();
+        Assert.Equal(new Color32(10, 20, 30), picture.At(2, 2));
+        Assert.Equal(new Color32(255, 0, 0), picture.At(Side / 2, 48));
+        Assert.Equal(new Color32(0, 0, 255), picture.At(Side / 2 + 20, 48));
+        Assert.Equal(new Color32(0, 0, 0), picture.At(2, Side - 2));
+    }
+
+    [Fact]
+    public void Where_the_lower_one_stands_in_front_its_badge_stays_with_it()
+    {
+        Look().LowerInFront = true;
+        var (red, white, blue) = (Plain(new(255, 0, 0)), Plain(new(255, 255, 255)), Plain(new(0, 0, 255)));
+        var front = Show(blue, new(0, -0.2f, 0));
+        var behind = Show(red, new(0, 0.2f, 0));
+        Show(white, default, order: 1, behind.SceneObject);
+        Assert.Equal(new Color32(0, 0, 255), Draw().At(Side / 2, Side / 2));
+        front.SceneObject.Position = new(0, 0.3f, 0);
+        Assert.Equal(new Color32(255, 255, 255), Draw().At(Side / 2, Side / 2));
+    }
+
+    [Fact]
+    public void Shaders_take_own_values_before_the_materials_and_these_before_everybodys()
+    {
+        Look();
+        var shader = new Shader("Test", """
+            #pragma keywords LOUD
+            uniform vec4 _Tone;
+            uniform vec4 _Steps[3];
+            uniform float _Missing;
+            #ifdef VERTEX
+            void main() { gl_Position = onScreen(position); }
+            #else
+            void main()
+            {
+                result = vec4(_Tone.rgb + _Steps[2].rgb + _Missing, 1.0);
+            #ifdef LOUD
+                result.b = 1.0;
+            #endif
+            }
+            #endif
+            """);
+        app.Do(() => Assert.True(shader.Supported));
+        var (one, other) = (new Material(shader), new Material(shader));
+        app.Graphics.Globals.Set("_Tone", new Vector4(0, 0.2f, 0, 0));
+        app.Graphics.Globals.Set("_Steps", [default, default, new(0.4f, 0, 0, 0)]);
+        other.Values.Set("_Tone", new Vector4(0, 0.6f, 0, 0));
+        var white = Plain(new(255, 255, 255));
+        var left = Show(white, new(-1, 0, 0));
+        var middle = Show(white, default);
+        var right = Show(white, new(1, 0, 0));
+        (left.Material, middle.Material, right.Material) = (one, other, other);
+        var own = new ShaderValues();
+        own.Set("_Tone", new Vector4(0, 1, 0, 0));
+        middle.SetValues(own);
+        var picture = Draw();
+        Assert.Equal([new Color32(102, 51, 0), new(102, 255, 0), new(102, 153, 0)], new[] { 32, 64, 96 }.Select(x => picture.At(x, 64)));
+        other.SetKeyword("LOUD", true);
+        middle.SetValues(null);
+        picture = Draw();
+        Assert.Equal([new Color32(102, 51, 0), new(102, 153, 255), new(102, 153, 255)], new[] { 32, 64, 96 }.Select(x => picture.At(x, 64)));
+    }
+
+    [Fact]
+    public void A_broken_shader_is_not_supported_and_the_plain_one_stands_in()
+    {
+        Look();
+        var shader = new Shader("Broken", "void main() { nonsense }");
+        app.Do(() => Assert.False(shader.Supported));
+        Show(Plain(new(0, 255, 0)), default).Material = new(shader);
+        Assert.Equal(new Color32(0, 255, 0), Draw().At(64, 64));
+        Assert.Contains("Shader Broken", output.ToString());
+        output.GetStringBuilder().Clear();
+    }
+
+    [Fact]
+    public void A_mesh_can_be_rewritten_and_a_camera_can_draw_into_a_texture_that_another_shows()
+    {
+        var page = new RenderTexture(16, 16);
+        var inner = Look(1);
+        inner.Target = page;
+        var mesh = new Mesh { Positions = new Vector3[3], Colors = [new(255, 0, 0), new(255, 0, 0), new(255, 0, 0)], Indices = [0, 1, 2] };
+        scene.Create("mesh").Add<MeshRenderer>(renderer => renderer.Mesh = mesh);
+        new Vector3[] { new(-9, -9, 0), new(9, -9, 0), new(-9, 9, 0) }.CopyTo(mesh.Positions, 0);
+        mesh.Upload();
+        Draw();
+        var pixels = app.Do(page.ReadPixels);
+        Assert.Equal([255, 0, 0, 255], pixels[..4]);
+        new Vector3[] { new(0, -9, 0), new(9, -9, 0), new(0, 9, 0) }.CopyTo(mesh.Positions, 0);
+        mesh.Upload();
+        Draw();
+        Assert.Equal([10, 20, 30, 255], app.Do(page.ReadPixels)[..4]);
+
+        inner.Enabled = false;
+        mesh.Dispose();
+        scene.Roots.First(thing => thing.Name == "mesh").Active = false;
+        Look().SceneObject.Position = new(100, 0, 0);
+        Show(new(page, 16), new(100, 0, 0));
+        var picture = Draw();
+        Assert.Equal([new Color32(10, 20, 30), new(255, 0, 0)], new[] { 56, 72 }.Select(x => picture.At(x, 56)));
+    }
+
+    [Fact]
+    public void The_interface_lies_above_the_painter_above_the_world_and_leaves_the_device_as_it_was()
+    {
+        Look();
+        Show(Plain(new(0, 255, 0)), default).SceneObject.LocalScale = new(4, 4, 1);
+        scene.Create("gui").Add<Corner>();
+        using var paint = new SKPaint { Color = SKColors.Red };
+        app.Graphics.InterfaceDrawn += canvas => canvas.DrawRect(0, 0, 32, 32, paint);
+        for (var i = 0; i < 3; i++)
+        {
+            var picture = Draw();
+            Assert.Equal([new Color32(255, 0, 0), new(0, 0, 255), new(0, 255, 0)], new[] { 16, 48, 80 }.Select(x => picture.At(x, Side - 16)));
+        }
+    }
+
+    sealed class Corner : Component
+    {
+        protected override void OnGui(GuiPainter painter)
+        {
+            using (painter.Keep())
+            {
+                painter.Transform = Matrix3x2.CreateScale(2);
+                painter.Clip = new(0, 0, 32, 32);
+                painter.Tint = new(0, 0, 1);
+                painter.Fill(new(0, 0, 64, 64));
+            }
+            Assert.Null(painter.Clip);
+        }
+    }
+}
