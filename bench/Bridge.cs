@@ -179,6 +179,7 @@ static class Bridge
             Thread.Sleep(1500);
         }
 
+        Held();     // the first look loads libraries, which are handles too
         Restart(Sessions);
         var before = Held();
         Restart(Sessions);
