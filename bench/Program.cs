@@ -2,6 +2,7 @@ using Pelmora.Bench;
 
 var suites = new Dictionary<string, Action<Report>>
 {
+    ["bridge"] = Bridge.Run,
     ["core"] = Core.Run,
     ["net"] = Net.Run,
     ["rules"] = Rules.Run,
