@@ -6,8 +6,10 @@ var suites = new Dictionary<string, Action<Report>>
     ["core"] = Core.Run,
     ["net"] = Net.Run,
     ["rules"] = Rules.Run,
+    ["picture"] = Picture.Run,
 };
 
+if (args is ["first-frame", var what]) return Picture.First(what);
 if (args is not [var name] || !suites.TryGetValue(name, out var run))
 {
     Console.Error.WriteLine($"Name one suite: {string.Join(", ", suites.Keys)}");
