@@ -27,6 +27,12 @@ sealed class Face
     }
 
     public SKTypeface Typeface { get; }
+
+    /// Texts that begin with this face, as they were shaped lately.
+    public Recent<string, Shaped> Texts { get; } = new(512);
+
+    /// Who draws the signs that this face lacks; none when nobody can.
+    public Dictionary<int, Face?> Others { get; } = [];
     public float Ascent { get; }
     public float Descent { get; }
 

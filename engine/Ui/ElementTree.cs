@@ -28,6 +28,9 @@ public sealed partial class ElementTree
     public Fonts Fonts { get; }
     internal List<int> Rules { get; } = [];
 
+    /// Whether what lies behind an element is blurred when its style says so; else its tint must do.
+    public bool Blurs { get; set; } = true;
+
     /// The clipboard that text fields use.
     public Func<string> ReadClipboard { get; set; }
     public Action<string> WriteClipboard { get; set; }
@@ -73,8 +76,8 @@ public sealed partial class ElementTree
     /// One pass: what is due by `now` (in seconds) runs, then styles and places are brought up to date.
     public void Update(double now)
     {
-        RunSchedule(now);
-        Settle();
+        try { RunSchedule(now); }
+        finally { Settle(); }
         if (Focused is { Displayed: false }) Focus(null);
     }
 

@@ -100,6 +100,17 @@ public sealed class TextFieldTests
     }
 
     [Fact]
+    public void ComingByTabSelectsTheLine()
+    {
+        var (first, second) = (Field(), Field());
+        second.SetSilently("old");
+        first.Focus();
+        tree.KeyDown(Key.Tab);
+        Press("new");
+        Assert.Equal("new|", Shown(second));
+    }
+
+    [Fact]
     public void AHandlerFurtherUpCanTakeKeysFirst()
     {
         var field = Field(manyLines: true);
