@@ -28,9 +28,6 @@ public sealed partial class ElementTree
     public Fonts Fonts { get; }
     internal List<int> Rules { get; } = [];
 
-    /// Whether what lies behind an element is blurred when its style says so; else its tint must do.
-    public bool Blurs { get; set; } = true;
-
     /// The clipboard that text fields use.
     public Func<string> ReadClipboard { get; set; }
     public Action<string> WriteClipboard { get; set; }

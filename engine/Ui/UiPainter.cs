@@ -57,7 +57,7 @@ sealed class UiPainter : IDisposable
 
     void DrawSelf(Element element, Style style, SKRect area, float x, float y)
     {
-        if (style.BackdropBlur > 0 && element.Tree!.Blurs) Blur(style, area);
+        if (style.BackdropBlur > 0) Blur(style, area);
         if (style.BackgroundColor.Alpha > 0) canvas.DrawRoundRect(Round(outer, area, style), Fill(style.BackgroundColor));
         if (style.BackgroundImage is { } image) Image(image, style, area);
         if (style.BorderColor.Alpha > 0) Border(style, area);

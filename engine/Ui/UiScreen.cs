@@ -10,7 +10,7 @@ sealed class UiScreen
 {
     readonly List<UiPanel> panels = [];
     App? app;
-    bool? blurs;
+    bool? flat;
 
     public void Show(UiPanel panel)
     {
@@ -108,13 +108,17 @@ sealed class UiScreen
 
     void Draw(SKCanvas canvas)
     {
-        // A processor that draws by itself would take ten times as long for blurring as for all the rest.
-        blurs ??= app!.Graphics.DeviceKind != "CPU";
+        // A processor that draws by itself would take ten times as long for blurring as for all the rest: sheets can leave it out.
+        flat ??= app!.Graphics.DeviceKind == "CPU";
         for (var i = 0; i < panels.Count; i++)
         {
-            panels[i].Tree.Blurs = blurs.Value;
             var depth = canvas.SaveCount;
-            try { panels[i].Tree.Draw(canvas); }
+            try
+            {
+                panels[i].Root.Classes.Set("flat", flat.Value);
+                panels[i].Tree.Settle();
+                panels[i].Tree.Draw(canvas);
+            }
             catch (Exception error) { app!.Log.Exception(error); }
             canvas.RestoreToCount(depth);
         }
