@@ -17,6 +17,9 @@ public static class StartScenes
         app.Scenes.Register(MainHall.Name, MainHall.Build);
     }
 
+    /// Which of them this program starts with when nobody names one.
+    public static string For(App app) => app.Arguments.Has("--dedicated-server") ? MatchServer : Lobby;
+
     static void BuildLobby(Scene scene)
     {
         // Never the main camera: the own character looks for that one, and only once.

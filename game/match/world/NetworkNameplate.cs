@@ -52,8 +52,8 @@ public sealed class NetworkNameplate : Component
             {
                 Id = plate.character!.Object.Id,
                 SourceIndex = i,
-                X = plate.label!.Style.Left,
-                Y = plate.label.Style.Top,
+                X = plate.label!.Style.Left.Value,
+                Y = plate.label.Style.Top.Value,
             };
         }
         Array.Clear(plates.Layout, count, plates.Layout.Length - count);
