@@ -4,6 +4,7 @@ using System.Net.Sockets;
 using System.Text;
 using System.Text.Json;
 using Pelmora.Engine;
+using Pelmora.Net;
 
 namespace Pelmora.Match;
 
@@ -42,14 +43,14 @@ public class ProgramTests
         readonly WebStub web = new();
         readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("pelmora-program-");
         readonly List<Running> running = [];
-        readonly UdpRelay relay;
+        readonly Relay relay;
         int tickets;
 
         public Play()
         {
             int port;
             using (var free = new UdpClient(new IPEndPoint(IPAddress.Loopback, 0))) port = ((IPEndPoint)free.Client.LocalEndPoint!).Port;
-            relay = new(port) { Delay = TimeSpan.FromMilliseconds(80), Loss = 0.02 };
+            relay = new((ushort)port) { Delay = 80, Loss = 0.02 };
             web.Answer = request => request.Path.EndsWith("/join")
                 ? (200, Json.Write(Station.Admission(Station.Claims("Probe", Interlocked.Increment(ref tickets), DateTimeOffset.UtcNow.ToUnixTimeSeconds())))) : (200, "");
             Server = Start("--dedicated-server", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", "0.10.0",
