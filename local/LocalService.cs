@@ -1,4 +1,5 @@
 using System.Net;
+using System.Runtime.InteropServices;
 using System.Text.Json;
 using Microsoft.AspNetCore.Connections;
 
@@ -45,6 +46,8 @@ public sealed class LocalService : IAsyncDisposable
         try
         {
             await using var service = await Start(settings, GameProgram.At(settings.Game));
+            // Who writes to a file was started by a game, perhaps from a terminal, and mustn't end with either.
+            if (settings.Log is not null && !OperatingSystem.IsWindows()) _ = NewSession();
             await service.Quiet();
         }
         catch (IOException taken) when (taken.InnerException is AddressInUseException) { }
@@ -79,6 +82,9 @@ public sealed class LocalService : IAsyncDisposable
     }
 
     public ValueTask DisposeAsync() => web.DisposeAsync();
+
+    [DllImport("libc", EntryPoint = "setsid")]
+    static extern int NewSession();
 
     /// Every failure is answered with a code for programs and a sentence for players.
     async Task Answer(HttpContext call, RequestDelegate next)

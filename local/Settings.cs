@@ -10,7 +10,7 @@ public sealed record Settings
             serves lobbies and match servers on this machine: at port N (0: any free one), with at most so many servers at once
         pelmora-local --watch CODE [--port N] [--game FILE] [-- OPTIONS]
             opens the match in room CODE for a spectator
-        What follows "--" is handed to every program that is started.
+        With --log the service writes to FILE and doesn't end with its terminal. What follows "--" is handed to every program that is started.
         """;
 
     /// 0 takes any free port.
