@@ -9,12 +9,17 @@ namespace Pelmora;
 /// The lobby service beside this program, for players who name no other.
 static class LocalServices
 {
-    /// Starts it unless something answers there already. The game goes on meanwhile.
-    public static void StartWhenNeeded(App app)
+    static readonly TimeSpan Look = TimeSpan.FromSeconds(5);
+
+    /// Sees to it, beside the game, that something answers at the usual address.
+    public static void Keep(App app)
     {
         if (!string.IsNullOrEmpty(app.Arguments.Value("--api-url"))) return;
         var address = new Uri(app.State<LobbyClientSettings>().apiBaseUrl);
-        _ = Task.Run(() => { if (!Answers(address)) Start(address.Port, app); });
+        _ = Task.Run(async () =>
+        {
+            while (Answers(address) || Start(address.Port, app)) await Task.Delay(Look);
+        });
     }
 
     static bool Answers(Uri address)
@@ -26,14 +31,22 @@ static class LocalServices
     }
 
     /// It serves others, too, and so outlives this program.
-    static void Start(int port, App app)
+    static bool Start(int port, App app)
     {
         var ending = OperatingSystem.IsWindows() ? ".exe" : "";
         var here = AppContext.BaseDirectory;
         var start = new ProcessStartInfo(Path.Combine(here, "local", "pelmora-local" + ending),
             ["--port", port.ToString(), "--game", Path.Combine(here, "pelmora" + ending), "--log", Path.Combine(app.DataFolder, "local.log")])
         { CreateNoWindow = true, RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true };
-        try { Process.Start(start)?.Dispose(); }
-        catch (Win32Exception error) { app.Log.Warning($"There will be no rooms: the lobby service can't be started. {error.Message}"); }
+        try
+        {
+            Process.Start(start)?.Dispose();
+            return true;
+        }
+        catch (Win32Exception error)
+        {
+            app.Log.Warning($"There are no rooms to join: the lobby service can't be started. {error.Message}");
+            return false;
+        }
     }
 }

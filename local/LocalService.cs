@@ -63,9 +63,9 @@ public sealed class LocalService : IAsyncDisposable
             await service.DisposeAsync();
             throw;
         }
-        service.log.Begin();
         service.lastHeard = service.time.GetTimestamp();
         service.Lobbies.Address = service.Address;
+        service.log.Begin($"Serving at {service.Address}");
         return service;
     }
 
