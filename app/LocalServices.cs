@@ -38,6 +38,8 @@ static class LocalServices
         var start = new ProcessStartInfo(Path.Combine(here, "local", "pelmora-local" + ending),
             ["--port", port.ToString(), "--game", Path.Combine(here, "pelmora" + ending), "--log", Path.Combine(app.DataFolder, "local.log")])
         { CreateNoWindow = true, RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true };
+        // A token is for the agent of this game, who may be somebody else's.
+        foreach (var name in (string[])["HOBRIN_BRIDGE_TOKEN", "HOBRIN_OBSERVER_TICKET", "HOBRIN_OBSERVER_ADMISSION"]) start.Environment.Remove(name);
         try
         {
             Process.Start(start)?.Dispose();

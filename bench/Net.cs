@@ -1,7 +1,10 @@
 using System.Diagnostics;
 using System.Globalization;
 using System.Net;
+using System.Net.Sockets;
 using System.Numerics;
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
 using LiteNetLib;
 using Pelmora.Engine;
 using Pelmora.Net;
@@ -232,7 +235,7 @@ static class Net
 
         public void OnPeerConnected(NetPeer peer) { }
         public void OnPeerDisconnected(NetPeer peer, DisconnectInfo info) => peers.Remove(peer);
-        public void OnNetworkError(IPEndPoint from, System.Net.Sockets.SocketError error) { }
+        public void OnNetworkError(IPEndPoint from, SocketError error) { }
         public void OnNetworkReceive(NetPeer peer, NetPacketReader reader, byte channel, DeliveryMethod method) { }
         public void OnNetworkReceiveUnconnected(IPEndPoint from, NetPacketReader reader, UnconnectedMessageType type) { }
         public void OnNetworkLatencyUpdate(NetPeer peer, int latency) { }
@@ -312,7 +315,7 @@ static class Net
         public void OnConnectionRequest(ConnectionRequest request) => request.Reject();
         public void OnPeerConnected(NetPeer peer) { }
         public void OnPeerDisconnected(NetPeer peer, DisconnectInfo info) { }
-        public void OnNetworkError(IPEndPoint from, System.Net.Sockets.SocketError error) { }
+        public void OnNetworkError(IPEndPoint from, SocketError error) { }
         public void OnNetworkReceiveUnconnected(IPEndPoint from, NetPacketReader reader, UnconnectedMessageType type) { }
         public void OnNetworkLatencyUpdate(NetPeer peer, int latency) { }
     }
@@ -339,9 +342,9 @@ static class Net
             get
             {
                 if (Environment.GetEnvironmentVariable(Variable) is { } known) return known;
-                using var key = System.Security.Cryptography.ECDsa.Create(System.Security.Cryptography.ECCurve.NamedCurves.nistP256);
-                var request = new System.Security.Cryptography.X509Certificates.CertificateRequest("CN=bench.test", key, System.Security.Cryptography.HashAlgorithmName.SHA256);
-                var names = new System.Security.Cryptography.X509Certificates.SubjectAlternativeNameBuilder();
+                using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+                var request = new CertificateRequest("CN=bench.test", key, HashAlgorithmName.SHA256);
+                var names = new SubjectAlternativeNameBuilder();
                 names.AddDnsName("bench.test");
                 request.CertificateExtensions.Add(names.Build());
                 using var made = request.CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddDays(1));

@@ -10,7 +10,9 @@ public sealed record Settings
             serves lobbies and match servers on this machine: at port N (0: any free one), with at most so many servers at once
         pelmora-local --watch CODE [--port N] [--game FILE] [-- OPTIONS]
             opens the match in room CODE for a spectator
-        With --log the service writes to FILE and doesn't end with its terminal. What follows "--" is handed to every program that is started.
+        With --log the service writes to FILE and doesn't end with its terminal.
+        With HOBRIN_BRIDGE_TOKEN set, software agents are served, too: [--agent NAME] [--agent-port N]
+        What follows "--" is handed to every program that is started.
         """;
 
     /// 0 takes any free port.
@@ -29,6 +31,10 @@ public sealed record Settings
 
     /// Opens rooms for the social mode, which can't be played to its end yet.
     public bool Social { get; init; }
+
+    /// What the agent runtime does with the characters it is given.
+    public string Agent { get; init; } = LocalAgent.Strolls;
+    public int AgentPort { get; init; } = AgentRuntime.DefaultPort;
 
     public IReadOnlyList<string> GameOptions { get; init; } = [];
 
@@ -49,6 +55,8 @@ public sealed record Settings
                 "--game" => settings with { Game = Path.GetFullPath(Value()) },
                 "--log" => settings with { Log = Path.GetFullPath(Value()) },
                 "--watch" => settings with { Watch = Value() },
+                "--agent" => settings with { Agent = Value() is var name && LocalAgent.Names.Contains(name) ? name : throw new FormatException($"There is no agent {name}, but {string.Join(", ", LocalAgent.Names)}.") },
+                "--agent-port" => settings with { AgentPort = Number(0, ushort.MaxValue) },
                 "--social" => settings with { Social = true },
                 _ => throw new FormatException(Usage),
             };

@@ -15,6 +15,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
     const int LongestReason = 512;
     const int Handshakes = 3;
 
+    /// With those that are just closing; beyond them nobody is answered, so that a flood costs no memory.
+    const int MostPeers = 512;
+
     /// Closing a socket may take so many ms.
     const int SocketEnd = 100;
     static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
@@ -68,7 +71,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
         if (dial is { IsCompleted: true } done)
         {
             dial = null;
-            manager = done.Result;
+            manager = done.IsCompletedSuccessfully ? done.Result : null;
             if (manager is null) events.Closed(0, LinkEnd.Unreachable, "");
         }
         manager?.PollEvents();
@@ -132,7 +135,11 @@ public sealed class UdpTransport : ITransport, INetEventListener
         closeBy = Environment.TickCount64 + (long)Farewell.TotalMilliseconds;
         release = Task.Run(async () =>
         {
-            if (dial is not null) manager = await dial;
+            if (dial is { } dialling)
+            {
+                await ((Task)dialling).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+                manager = dialling.IsCompletedSuccessfully ? dialling.Result : null;
+            }
             if (manager is null) return;
             while (manager.GetPeersCount(ConnectionState.Connected | ConnectionState.ShutdownRequested) > 0
                 && Environment.TickCount64 < Volatile.Read(ref closeBy)) await Task.Delay(5);
@@ -149,20 +156,30 @@ public sealed class UdpTransport : ITransport, INetEventListener
     void INetEventListener.OnConnectionRequest(ConnectionRequest request)
     {
         if (disposed) return;
-        var link = Add(request.Accept());
+        if (manager!.GetPeersCount(ConnectionState.Any) >= MostPeers)
+        {
+            counters.Count(Drop.TooManyWaiting);
+            request.RejectForce();
+            return;
+        }
+        // A repeated knock that crosses our answer comes as a new request and gives the same peer.
+        var peer = request.Accept();
+        if (peer?.ConnectionState != ConnectionState.Connected || peer.Tag is Link) return;
+        var link = Add(peer);
         events.Requested(link.Id, request.Data.GetRemainingBytesSpan());
     }
 
     void INetEventListener.OnPeerConnected(NetPeer peer)
     {
-        if (peer.Tag is null && links.Count == 0 && !disposed) events.Opened(Add(peer).Id);
+        // A server has met it with its request already.
+        if (lastLink == 0 && !disposed) events.Opened(Add(peer).Id);
     }
 
     void INetEventListener.OnPeerDisconnected(NetPeer peer, DisconnectInfo info)
     {
         if (disposed) return;
         if (peer.Tag is Link link) links.Remove(link.Id);
-        else if (links.Count > 0 || lastLink > 0) return;
+        else if (lastLink > 0) return;
         var end = info.Reason switch
         {
             DisconnectReason.RemoteConnectionClose or DisconnectReason.ConnectionRejected or DisconnectReason.Reconnect => LinkEnd.Left,

@@ -9,11 +9,11 @@ public sealed class TextField : Field<string>, ITextInput
     readonly TextEditor editor;
     readonly TextArea area;
 
-    public TextField(string label = "", string value = "", int maxLength = int.MaxValue, bool manyLines = false) : base(label, value)
+    public TextField(string label = "", string value = "", int maxLength = int.MaxValue, bool manyLines = false) : base(label, value ?? "")
     {
         editor = new() { ManyLines = manyLines, MaxLength = maxLength };
-        editor.Replace(value);
-        editor.MoveTo(value.Length, false);
+        editor.Replace(Value);
+        editor.MoveTo(Value.Length, false);
         AddPart(area = new(editor));
         if (manyLines) Classes.Add("many-lines");
         Focusable = true;

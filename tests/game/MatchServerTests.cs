@@ -116,6 +116,6 @@ public class MatchServerTests
         station.Until(() => station.Server.App.Quitting, most, 0.5);
         Assert.InRange((station.Time.UtcMs - began) / 1000.0, least, most);
         Assert.Equal(0, station.Server.App.ExitCode);
-        Assert.EndsWith("/finished", station.Web.Requests.Last().Path);
+        Assert.EndsWith("/finished", station.Web.Requests.Last(request => request.Path.StartsWith("/internal")).Path);
     }
 }

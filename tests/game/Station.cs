@@ -80,7 +80,7 @@ sealed class Station : IDisposable
             Tick(1, delta);
             Thread.Sleep(1);
         }
-        Assert.Fail("It did not happen. " + string.Concat(sides.Select(side => side.Log)));
+        throw new TimeoutException("It did not happen. " + string.Concat(sides.Select(side => side.Log)));
     }
 
     public void Dispose()

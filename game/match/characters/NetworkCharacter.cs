@@ -1,7 +1,6 @@
 using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Collision;
-using Pelmora.Engine.Drawing;
 using Pelmora.Net;
 
 namespace Pelmora.Match;
@@ -81,6 +80,7 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     {
         session = Object.Network.SceneObject.Get<MatchSession>();
         motor.Enabled = hobrin.Enabled = IsServer;
+        if (SceneObject.Get<Body>() is { } body) body.Kind = IsServer ? BodyKind.Dynamic : BodyKind.Kinematic;
         if (keyboard is not null) keyboard.Enabled = IsOwner;
         localCommands = keyboard;
         (hasSnapshot, snapshotSequence, snapshotAt, snapshotVelocity) = (false, 0, LongAgo, default);

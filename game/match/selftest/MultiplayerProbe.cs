@@ -101,7 +101,7 @@ public sealed partial class MultiplayerProbe : Component
         report.completed = true;
         Sample();
         WriteReport(test.OutputPath);
-        if (test.Role != Predicting || !App.Batch) yield return StartRoutine(TakePicture(Path.ChangeExtension(test.OutputPath, ".png")));
+        if (App.HasGraphics && (test.Role != Predicting || !App.Batch)) yield return StartRoutine(TakePicture(Path.ChangeExtension(test.OutputPath, ".png")));
         App.Log.Message($"HOBRIN_PROBE_COMPLETE role={test.Role} checks={checks.Count}");
     }
 

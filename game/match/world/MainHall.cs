@@ -3,6 +3,7 @@ using Pelmora.Engine;
 using Pelmora.Engine.Audio;
 using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
+using Pelmora.Presentation;
 
 namespace Pelmora.Match;
 
@@ -28,10 +29,13 @@ public static class MainHall
         Room(scene, RoomId.Engineering, new(-4.2f, -9), new(4.2f, -9), new(4.2f, -5), new(0.9f, -5),
             new(0.9f, -3.9f), new(-0.9f, -3.9f), new(-0.9f, -5), new(-4.2f, -5));
 
-        Thing(scene, "Security records", new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f));
-        Thing(scene, "Diagnostic terminal", new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f));
-        Thing(scene, "Cooling control", new(-0.8f, -6), "engineering-cooling-01", RoomId.Engineering, new(0.6f, 0.3f));
-        Thing(scene, "Calibration console", new(0.8f, -6), "engineering-calibration-01", RoomId.Engineering, new(0.6f, 0.3f));
+        var things = new SpriteSheet(scene.App.Resources, "Art/Things");
+        House.Draw(scene, "Art/MainHall", things);
+        Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f));
+        Thing(scene, "Diagnostic terminal", things["Diagnostics"], new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f));
+        Thing(scene, "Cooling control", things["Cooling"], new(-0.8f, -6), "engineering-cooling-01", RoomId.Engineering, new(0.6f, 0.3f));
+        Thing(scene, "Calibration console", things["Calibration"], new(0.8f, -6), "engineering-calibration-01", RoomId.Engineering, new(0.6f, 0.3f));
+        House.Stand(scene, "Signal console", things["Telegraph"], new(0, 2.3f));
 
         var eye = scene.Create("Main camera");
         eye.Position = new(0, 0, -10);
@@ -47,10 +51,9 @@ public static class MainHall
     static void Room(Scene scene, string id, params Vector2[] contour) => scene.Create("Room " + id).Add<RoomVolume2D>().Configure(id, contour);
 
     /// A console or a post: solid, with an id under which the modes know it.
-    static SceneObject Thing(Scene scene, string name, Vector2 at, string id, string room, Vector2 solid)
+    static SceneObject Thing(Scene scene, string name, Sprite sprite, Vector2 at, string id, string room, Vector2 solid)
     {
-        var thing = scene.Create(name);
-        thing.Position = new(at, 0);
+        var thing = House.Stand(scene, name, sprite, at).SceneObject;
         thing.Add<WorldEntity>(entity => (entity.EntityId, entity.RoomId) = (id, room));
         thing.Add<BoxCollider>(box => box.Size = solid);
         return thing;

@@ -38,6 +38,16 @@ public sealed class GalleryTests
         static string Name(Element element) => $"{element.Kind}.{string.Join('.', element.Classes)} \"{(element as Label)?.Text}\"";
     }
 
+    /// Names in the world are kept apart by this size.
+    [Fact]
+    public void NameplatesAreExactlyOfOneSize()
+    {
+        var tree = Gallery.Open("death", 800, 600, 1);
+        var plates = tree.Root.Children[^1].Children.Where(label => label.Classes.Has("player-nameplate")).ToList();
+        Assert.Equal(2, plates.Count);
+        Assert.All(plates, plate => Assert.Equal((88, 22), (plate.WorldRect.Width, plate.WorldRect.Height)));
+    }
+
     /// The steady frame: nobody changes anything, yet everything is brought up to date and drawn.
     [Theory]
     [InlineData("watch"), InlineData("ballot"), InlineData("controls")]

@@ -83,7 +83,7 @@ public sealed class PanelTests : IDisposable
     [Fact]
     public void FontsAreResources()
     {
-        Assert.Equal("Noto Sans", test.App.Resources.Load<Font>("UI/Fonts/NotoSans-Regular")!.Name);
+        Assert.Same(test.App.State<Fonts>().Family("Noto Sans"), test.App.Resources.Load<Font>("UI/Fonts/NotoSans-Regular"));
         Assert.Null(test.App.Resources.Load<StyleSheet>("UI/Nothing"));
     }
 

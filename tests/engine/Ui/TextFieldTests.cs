@@ -99,6 +99,35 @@ public sealed class TextFieldTests
         Assert.Equal("|one| two", Shown(field));
     }
 
+    [Theory]
+    [InlineData(200, false), InlineData(200, true), InlineData(3, false), InlineData(3, true)]
+    public void TheCaretStaysInSight(float width, bool manyLines)
+    {
+        var field = Field(manyLines);
+        (field.MaxLength, field.Style.Width, field.Children[^1].Style.Height) = (500, width, 40);
+        tree.Update(0);
+        field.Focus();
+        using var canvas = new SkiaSharp.SKNoDrawCanvas(400, 300);
+        foreach (var keys in new[] { "a rather long text that fits in no such field", "<Home>", "<Right><Right>", "<^Right><^Right><^Right><^Right>", "<^End>", "<Backspace>", "<^a>x" })
+        {
+            Press(keys);
+            tree.Draw(canvas);
+            var (caret, area) = (field.CaretArea, field.Children[^1].WorldRect);
+            if (width > 100) Assert.True(caret.X >= area.X - 1 && caret.EndX <= area.EndX + 1 && caret.Y >= area.Y - 1 && caret.EndY <= area.EndY + 1, $"after {keys}: {caret} in {area}");
+        }
+    }
+
+    [Fact]
+    public void ComingByTabSelectsTheLine()
+    {
+        var (first, second) = (Field(), Field());
+        second.SetSilently("old");
+        first.Focus();
+        tree.KeyDown(Key.Tab);
+        Press("new");
+        Assert.Equal("new|", Shown(second));
+    }
+
     [Fact]
     public void AHandlerFurtherUpCanTakeKeysFirst()
     {
