@@ -19,6 +19,7 @@ public sealed class LocalService : IAsyncDisposable
     LocalService(Settings settings, RunGame run)
     {
         time = settings.Time;
+        lastHeard = time.GetTimestamp();
         log = new(settings.Log);
         var builder = WebApplication.CreateEmptyBuilder(new() { ContentRootPath = AppContext.BaseDirectory });
         builder.WebHost.UseKestrelCore().ConfigureKestrel(kestrel =>
@@ -32,11 +33,8 @@ public sealed class LocalService : IAsyncDisposable
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.RespectNullableAnnotations = true);
         web = builder.Build();
         web.Use(Answer);
-        Lobbies = new(settings, log, run);
-        web.MapLobbies(Lobbies);
+        web.MapLobbies(new(settings, log, run));
     }
-
-    internal Lobbies Lobbies { get; }
 
     public string Address => web.Urls.First();
 
@@ -63,8 +61,6 @@ public sealed class LocalService : IAsyncDisposable
             await service.DisposeAsync();
             throw;
         }
-        service.lastHeard = service.time.GetTimestamp();
-        service.Lobbies.Address = service.Address;
         service.log.Begin($"Serving at {service.Address}");
         return service;
     }
