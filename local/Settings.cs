@@ -5,7 +5,7 @@ namespace Pelmora.Local;
 /// What the command line says.
 public sealed record Settings
 {
-    const string Usage = """
+    public const string Usage = """
         pelmora-local [--port N] [--servers N] [--game FILE] [--log FILE] [-- OPTIONS]
             serves lobbies and match servers on this machine: at port N (0: any free one), with at most so many servers at once
         pelmora-local --watch CODE [--port N] [--game FILE] [-- OPTIONS]
