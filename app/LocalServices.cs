@@ -16,10 +16,33 @@ static class LocalServices
     {
         if (!string.IsNullOrEmpty(app.Arguments.Value("--api-url"))) return;
         var address = new Uri(app.State<LobbyClientSettings>().apiBaseUrl);
-        _ = Task.Run(async () =>
+        var there = new TaskCompletionSource();
+        _ = Task.Run(() => Keep(address, app, there));
+        app.AfterFirstScene += () =>
         {
-            while (Answers(address) || Start(address.Port, app)) await Task.Delay(Look);
-        });
+            if (!there.Task.IsCompleted && app.Scenes.First<LobbyMenuController>() is { } menu) menu.StartRoutine(Refresh(menu, there.Task));
+        };
+    }
+
+    static async Task Keep(Uri address, App app, TaskCompletionSource there)
+    {
+        while (true)
+        {
+            if (!Answers(address))
+            {
+                if (!Start(address.Port, app)) return;
+                for (var watch = Stopwatch.StartNew(); watch.Elapsed < Look && !Answers(address);) await Task.Delay(20);
+            }
+            there.TrySetResult();
+            await Task.Delay(Look);
+        }
+    }
+
+    /// The menu's own first look at the rooms may have come too early.
+    static IEnumerator<IWait> Refresh(LobbyMenuController menu, Task there)
+    {
+        yield return Wait.Until(() => there.IsCompleted);
+        menu.Refresh();
     }
 
     static bool Answers(Uri address)
@@ -38,7 +61,7 @@ static class LocalServices
         var start = new ProcessStartInfo(Path.Combine(here, "local", "pelmora-local" + ending),
             ["--port", port.ToString(), "--game", Path.Combine(here, "pelmora" + ending), "--log", Path.Combine(app.DataFolder, "local.log")])
         { CreateNoWindow = true, RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true };
-        // A token is for the agent of this game, who may be somebody else's.
+        // What is for this game's agent or spectator is for nobody else.
         foreach (var name in (string[])["HOBRIN_BRIDGE_TOKEN", "HOBRIN_OBSERVER_TICKET", "HOBRIN_OBSERVER_ADMISSION"]) start.Environment.Remove(name);
         try
         {
