@@ -93,10 +93,10 @@ public sealed class LocalService : IAsyncDisposable
             if (call.Request.Host.Host is not ("127.0.0.1" or "localhost")) throw new Refusal(403, "wrong_host", "This service is for this machine only.");
             await next(call);
             if (call.Response.StatusCode < 400 || call.Response.HasStarted) return;
-            refusal = new(call.Response.StatusCode, "unknown_request", "This service doesn't know such a request.");
+            refusal = call.Response.StatusCode is 404 or 405 ? new(call.Response.StatusCode, "unknown_request", "This service doesn't know such a request.") : Unreadable(call.Response.StatusCode);
         }
         catch (Refusal refused) { refusal = refused; }
-        catch (BadHttpRequestException bad) { refusal = new(bad.StatusCode, "invalid_request", "The request can't be read."); }
+        catch (BadHttpRequestException bad) { refusal = Unreadable(bad.StatusCode); }
         catch (Exception error) when (!call.RequestAborted.IsCancellationRequested)
         {
             log.Write($"A request has failed. {error}");
@@ -105,4 +105,6 @@ public sealed class LocalService : IAsyncDisposable
         call.Response.StatusCode = refusal.Status;
         await call.Response.WriteAsJsonAsync(new ErrorEnvelope(new(refusal.Code, refusal.Message)), JsonSerializerOptions.Web);
     }
+
+    static Refusal Unreadable(int status) => new(status, "invalid_request", "The request can't be read.");
 }

@@ -119,6 +119,7 @@ public class LobbyTests
         Assert.Equal("This room plays version 0.10.0 (protocol 4), your game is version 0.9.0 (protocol 4).", other.GetProperty("error").GetProperty("message").GetString());
         await platform.Servers[0].Beat(new string('1', 32), new string('2', 32));
         Assert.Equal((409, "room_full"), Refusal(await platform.Post(join, Platform.Player())));
+        Assert.Equal((413, "invalid_request"), Refusal(await platform.Post(join, new string('x', 20_000))));
         Assert.Equal((404, "unknown_request"), Refusal(await platform.Get("/elsewhere")));
     }
 
