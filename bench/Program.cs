@@ -3,6 +3,7 @@ using Pelmora.Bench;
 var suites = new Dictionary<string, Action<Report>>
 {
     ["rules"] = Rules.Run,
+    ["village"] = Village.Run,
 };
 
 if (args is not [var name] || !suites.TryGetValue(name, out var run))
