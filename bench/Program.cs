@@ -2,10 +2,15 @@ using Pelmora.Bench;
 
 var suites = new Dictionary<string, Action<Report>>
 {
+    ["bridge"] = Bridge.Run,
+    ["core"] = Core.Run,
+    ["net"] = Net.Run,
     ["rules"] = Rules.Run,
+    ["picture"] = Picture.Run,
     ["village"] = Village.Run,
 };
 
+if (args is ["first-frame", var what]) return Picture.First(what);
 if (args is not [var name] || !suites.TryGetValue(name, out var run))
 {
     Console.Error.WriteLine($"Name one suite: {string.Join(", ", suites.Keys)}");
