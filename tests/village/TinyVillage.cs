@@ -29,12 +29,13 @@ sealed class TinyVillage : IDisposable
 
     readonly StringWriter output = new();
 
-    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null)
+    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null)
     {
         App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = new Dictionary<string, string>(), Time = Time, Output = output });
         App.Resources.Register("QuarnFlat/Buildings/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Objects/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Creatures/Drawings", () => """{"drawings":[]}""");
+        resources?.Invoke(App.Resources);
         App.Scenes.Register("Village", scene =>
         {
             var camera = scene.Create("Camera").Add<Camera>(camera => camera.Size = 4);
@@ -111,11 +112,12 @@ sealed class TinyVillage : IDisposable
             })]);
         }
 
-        static Texture Picture(int width, int height)
-        {
-            var pixels = new byte[width * height * 4];
-            Array.Fill(pixels, (byte)255);
-            return Texture.FromPixels(width, height, pixels);
-        }
+    }
+
+    public static Texture Picture(int width, int height)
+    {
+        var pixels = new byte[width * height * 4];
+        Array.Fill(pixels, (byte)255);
+        return Texture.FromPixels(width, height, pixels);
     }
 }
