@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Pelmora.Match;
 using SDL;
+using Silk.NET.OpenGL;
 using static SDL.SDL3;
 
 namespace Pelmora.Bench;
@@ -65,6 +66,7 @@ static class Match
         drawn.App.Frame.VerticalSync = false;
         (Side Client, Steering Steering)[] walkers = [.. Enumerable.Range(1, Players - 1).Select(number => Walker(station, number))];
         station.Seconds(1);
+        using var gl = GL.GetApi(name => SDL_GL_GetProcAddress(name));
         var times = new double[600];
         for (var frame = 0; frame < times.Length; frame++)
         {
@@ -74,6 +76,7 @@ static class Match
             foreach (var (client, _) in walkers) client.App.Tick();
             var began = Stopwatch.GetTimestamp();
             drawn.App.Tick();
+            gl.Finish();
             times[frame] = Stopwatch.GetElapsedTime(began).TotalMilliseconds;
         }
         Array.Sort(times);
