@@ -94,6 +94,9 @@ sealed class Station : IDisposable
     {
         foreach (var side in sides) side.App.Dispose();
         Web.Dispose();
+        // The beginnings of a secret, a ticket and a credential.
+        foreach (var word in (string[])[Convert.ToBase64String(Secret), "eyJ", "ar1."])
+            if (sides.Exists(side => side.Log.Contains(word))) throw new InvalidOperationException("A log tells what is private.");
     }
 
     Side Add(Side side)
