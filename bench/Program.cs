@@ -2,8 +2,12 @@ using Pelmora.Bench;
 
 var suites = new Dictionary<string, Action<Report>>
 {
+    ["bridge"] = Bridge.Run,
+    ["core"] = Core.Run,
+    ["net"] = Net.Run,
     ["rules"] = Rules.Run,
     ["picture"] = Picture.Run,
+    ["village"] = Village.Run,
 };
 
 if (args is ["first-frame", var what]) return Picture.First(what);

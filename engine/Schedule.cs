@@ -36,9 +36,9 @@ sealed class Schedule(Callbacks callback, Action<Component> call, Log log)
     void DropLeft()
     {
         var kept = 0;
-        foreach (var component in members)
-            if (component.Running) members[kept++] = component;
-            else component.Listed &= ~callback;
+        for (var i = 0; i < members.Count; i++)
+            if (members[i].Running) members[kept++] = members[i];
+            else members[i].Listed &= ~callback;
         members.RemoveRange(kept, members.Count - kept);
         someLeft = false;
     }

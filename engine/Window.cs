@@ -6,8 +6,7 @@ namespace Pelmora.Engine;
 /// The screen of this program. Where no window is open it has a size all the same: views are computed from it.
 public sealed class Window
 {
-    internal const int SmallestSide = 64;
-    const int LargestSide = 16_384;
+    public const int SmallestSide = 64, LargestSide = 16_384;
 
     bool fullScreen;
 

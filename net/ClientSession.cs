@@ -8,7 +8,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
     const int MostEarly = 1_048_576;
 
     readonly Gathered stream = new();
-    readonly Parts parts = new(network.Counters);
+    readonly Fragments fragments = new(network.Counters);
     readonly PlaceClock clock = new();
     readonly List<Replicated> taken = [];
 
@@ -72,7 +72,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
     {
         if (call.Way != CallWay.ToServer || !call.Object.IsOwner) Network.Complain($"This client may not make that call of {call.Object.SceneObject.Name}.");
         else if (message.Length > (call.Delivery == Delivery.Reliable ? LargestCallToServer : ITransport.LargestMotion))
-            Network.Complain($"A call of {call.Object.SceneObject.Name} is too large: {message.Length} bytes.");
+            Network.Complain($"A call of {call.Object.SceneObject.Name} is too large.");
         else if (call.Delivery == Delivery.Reliable) stream.Add(message, Transport, link);
         else Transport.Send(link, call.Delivery == Delivery.Unreliable ? Channel.Loose : Channel.Motion, message);
     }
@@ -81,7 +81,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
     {
         if (!Welcomed || client != 0) return;
         if (data.Length > (delivery == Delivery.Reliable ? NetMessages.LargestToServer : ITransport.LargestMotion - 5))
-            Network.Complain($"A named message to the server is too large: {data.Length} bytes.");
+            Network.Complain("A named message to the server is too large.");
         else
             Transport.Send(link, delivery == Delivery.Reliable ? Channel.Bulk : Channel.Motion,
                 Scratch.Clear().Byte((byte)MessageKind.Named).UInt32(name).Raw(data).Written);
@@ -122,11 +122,11 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
                 break;
             case MessageKind.Named: Network.Messages.Take(0, ref reader); break;
             case MessageKind.Places: TakePlaces(ref reader); break;
-            case MessageKind.Part when parts.Take(ref reader, Network.App.Clock.FrameTime, out var whole):
+            case MessageKind.Fragment when fragments.Take(ref reader, Network.App.Clock.FrameTime, out var whole):
                 if (whole[0] == (byte)MessageKind.Call) Handle(from, Channel.Loose, MessageKind.Call, whole);
                 else Counters.Count(Drop.UnknownKind);
                 break;
-            case MessageKind.Part: break;
+            case MessageKind.Fragment: break;
             default: Counters.Count(Drop.UnknownKind); break;
         }
     }
@@ -179,8 +179,8 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
             return;
         }
         made.Number();
-        foreach (var part in made.Parts)
-            foreach (var value in part.Values)
+        foreach (var component in made.Components)
+            foreach (var value in component.Values)
             {
                 if (value.Read(ref message))
                 {
@@ -205,13 +205,13 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
         taken.Clear();
         for (; count > 0; count--)
         {
-            if (!message.Byte(out var part) || !message.Byte(out var number) || part >= target.Parts.Count
-                || number >= target.Parts[part].Values.Count || !target.Parts[part].Values[number].Read(ref message))
+            if (!message.Byte(out var component) || !message.Byte(out var number) || component >= target.Components.Count
+                || number >= target.Components[component].Values.Count || !target.Components[component].Values[number].Read(ref message))
             {
                 Counters.Count(Drop.Malformed);
                 break;
             }
-            taken.Add(target.Parts[part].Values[number]);
+            taken.Add(target.Components[component].Values[number]);
         }
         for (var i = 0; i < taken.Count; i++)
         {

@@ -35,6 +35,9 @@ public interface ITransport : IDisposable
     /// Says only whether the attempt has begun.
     bool Connect(string host, ushort port, byte[] request);
 
+    /// The program ends: waits for the release no longer than this.
+    void Hurry(TimeSpan within);
+
     /// Hands over what has happened since the last time.
     void Poll(ITransportEvents events);
 

@@ -73,6 +73,7 @@ public sealed class MemoryTransport(MemoryNet net) : ITransport
         }
     }
 
+    public void Hurry(TimeSpan within) { }
     public void Flush() { }
 
     public void Send(int link, Channel channel, ReadOnlySpan<byte> data)

@@ -11,5 +11,5 @@ enum MessageKind : byte
     Call = 6,
     Named = 8,
     Places = 9,
-    Part = 10,
+    Fragment = 10,
 }

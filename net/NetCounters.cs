@@ -25,7 +25,7 @@ public enum Drop
     QueueFull,
 
     /// A large unreliable message of which a part was missing.
-    PartMissing,
+    FragmentMissing,
 
     /// Sent for an object that was no longer, or not yet, there.
     NotSpawned,

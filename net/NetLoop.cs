@@ -5,7 +5,7 @@ namespace Pelmora.Net;
 /// The network's steps in the frames of one App, and what all its networks share.
 sealed class NetLoop
 {
-    static readonly TimeSpan LastWords = TimeSpan.FromSeconds(0.5);
+    const long LastWordsMs = 500;
 
     readonly List<Network> networks = [];
     readonly List<ITransport> closing = [];
@@ -37,7 +37,13 @@ sealed class NetLoop
         frame.InsertBefore(typeof(FrameSteps.Replies), new(typeof(Receive), () => Run(static network => network.Session?.Receive())));
         frame.InsertBefore(typeof(FrameSteps.Updates), new(typeof(Network.PreUpdate), () => Run(static network => network.Session?.PreUpdate())));
         frame.InsertBefore(typeof(FrameSteps.FrameEnd), new(typeof(Send), () => Run(static network => network.Session?.Send())));
-        app.Closing += () => SpinWait.SpinUntil(() => closing.TrueForAll(static each => each.Released), LastWords);
+        app.Closing += SayLastWords;
+    }
+
+    void SayLastWords()
+    {
+        var end = Environment.TickCount64 + LastWordsMs;
+        foreach (var each in closing) each.Hurry(TimeSpan.FromMilliseconds(Math.Max(0, end - Environment.TickCount64)));
     }
 
     void Run(Action<Network> step)

@@ -5,7 +5,7 @@ namespace Pelmora.Net;
 /// An object that the server spawns and clients follow. Its `NetComponent`s sit on the same object or below it.
 public sealed class NetObject : Component
 {
-    readonly List<NetComponent> parts = [];
+    readonly List<NetComponent> components = [];
     bool leaving;
 
     /// Set for everything that `NetTemplates` makes.
@@ -28,7 +28,7 @@ public sealed class NetObject : Component
     public Func<ulong, bool>? MaySee { get; set; }
 
     internal string? Template { get; set; }
-    internal IReadOnlyList<NetComponent> Parts => parts;
+    internal List<NetComponent> Components => components;
     internal ReplicatedPlace? Place { get; private set; }
 
     /// On the server: who has the object.
@@ -84,19 +84,19 @@ public sealed class NetObject : Component
     internal void ForgetOldValues()
     {
         HasOld = false;
-        foreach (var part in parts)
-            foreach (var value in part.Values) value.Old = false;
+        foreach (var component in components)
+            foreach (var value in component.Values) value.Old = false;
     }
 
     /// Both sides number the components in the same order.
     internal void Number()
     {
-        parts.Clear();
-        SceneObject.GetAllBelow(parts);
-        for (var i = 0; i < parts.Count; i++)
+        components.Clear();
+        SceneObject.GetAllBelow(components);
+        for (var i = 0; i < components.Count; i++)
         {
-            parts[i].Index = (byte)i;
-            if (parts[i] is ReplicatedPlace place) Place = place;
+            components[i].Index = (byte)i;
+            if (components[i] is ReplicatedPlace place) Place = place;
         }
     }
 
@@ -111,12 +111,12 @@ public sealed class NetObject : Component
 
     internal void TellBeforeSpawn()
     {
-        foreach (var part in parts) Network.Guard(part, static part => part.OnBeforeSpawn());
+        foreach (var component in components) Network.Guard(component, static component => component.OnBeforeSpawn());
     }
 
     internal void TellSpawned()
     {
-        for (var i = 0; i < parts.Count && IsSpawned; i++) Network.Guard(parts[i], static part => part.OnSpawned());
+        for (var i = 0; i < components.Count && IsSpawned; i++) Network.Guard(components[i], static component => component.OnSpawned());
     }
 
     /// Says whether it was there: who despawns an object that is just leaving does nothing.
@@ -124,7 +124,7 @@ public sealed class NetObject : Component
     {
         if (!IsSpawned || leaving) return false;
         leaving = true;
-        foreach (var part in parts) Network.Guard(part, static part => part.OnDespawned());
+        foreach (var component in components) Network.Guard(component, static component => component.OnDespawned());
         IsSpawned = false;
         Observers.Clear();
         if (!SceneObject.Exists) return true;

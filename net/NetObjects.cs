@@ -7,7 +7,7 @@ sealed class NetObjects
     readonly Dictionary<ulong, NetObject> byId = [];
 
     /// In the order of their ids, also when an old one is shown late.
-    public IReadOnlyList<NetObject> All => all;
+    public List<NetObject> All => all;
 
     public NetObject? Find(ulong id) => byId.GetValueOrDefault(id);
 

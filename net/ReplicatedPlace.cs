@@ -1,4 +1,5 @@
 using System.Numerics;
+using Pelmora.Engine.Collision;
 
 namespace Pelmora.Net;
 
@@ -7,13 +8,23 @@ public sealed class ReplicatedPlace : NetComponent
 {
     const int Kept = 16;
 
+    /// Ms from one place to the next. So long before the first one the object stood where it was spawned.
+    const uint Apart = 33;
+
     readonly (uint Ms, Vector2 At)[] known = new (uint, Vector2)[Kept];
     int count;
+
+    /// Where the server decides, nothing else may push.
+    protected internal override void OnSpawned()
+    {
+        if (IsClient && SceneObject.Get<Body>() is { } body) body.Kind = BodyKind.Kinematic;
+    }
 
     /// Old and doubled ones change nothing.
     internal void Take(uint ms, Vector2 at)
     {
         if (count > 0 && (int)(ms - known[count - 1].Ms) <= 0) return;
+        if (count == 0) known[count++] = (ms - Apart, new(SceneObject.Position.X, SceneObject.Position.Y));
         if (count == Kept) Array.Copy(known, 1, known, 0, --count);
         known[count++] = (ms, at);
     }

@@ -21,7 +21,7 @@ partial class ServerSession
     public override void SendCall(Call call, ReadOnlySpan<byte> message)
     {
         if (call.Way == CallWay.ToServer) Network.Complain("The server cannot call itself.");
-        else if (message.Length > LargestCallToClient) Network.Complain($"A call of {call.Object.SceneObject.Name} is too large: {message.Length} bytes.");
+        else if (message.Length > LargestCallToClient) Network.Complain($"A call of {call.Object.SceneObject.Name} is too large.");
         else if (call.Way == CallWay.ToAll)
         {
             foreach (var client in call.Object.Observers.Values) Post(client, message, call.Delivery);
@@ -41,7 +41,7 @@ partial class ServerSession
     {
         if (Reach(id) is not { } client) return;
         if (data.Length > (delivery == Delivery.Reliable ? NetMessages.LargestToClient : ITransport.LargestMotion - 5))
-            Network.Complain($"A named message to a client is too large: {data.Length} bytes.");
+            Network.Complain("A named message to a client is too large.");
         else
             Transport.Send(client.Link, delivery == Delivery.Reliable ? Channel.Bulk : Channel.Motion,
                 Scratch.Clear().Byte((byte)MessageKind.Named).UInt32(name).Raw(data).Written);
@@ -98,12 +98,12 @@ partial class ServerSession
     void Split(RemoteClient client, ReadOnlySpan<byte> message)
     {
         client.LastSplit++;
-        var count = (message.Length + Parts.Largest - 1) / Parts.Largest;
+        var count = (message.Length + Fragments.Largest - 1) / Fragments.Largest;
         for (var i = 0; i < count; i++)
         {
-            var from = i * Parts.Largest;
-            Transport.Send(client.Link, Channel.Loose, Scratch.Clear().Byte((byte)MessageKind.Part).UInt16(client.LastSplit).Byte((byte)i).Byte((byte)count)
-                .Raw(message[from..Math.Min(from + Parts.Largest, message.Length)]).Written);
+            var from = i * Fragments.Largest;
+            Transport.Send(client.Link, Channel.Loose, Scratch.Clear().Byte((byte)MessageKind.Fragment).UInt16(client.LastSplit).Byte((byte)i).Byte((byte)count)
+                .Raw(message[from..Math.Min(from + Fragments.Largest, message.Length)]).Written);
         }
     }
 
@@ -115,16 +115,16 @@ partial class ServerSession
             written.HasOld = false;
             if (!written.IsSpawned) continue;
             var count = 0;
-            foreach (var part in written.Parts)
-                foreach (var value in part.Values)
+            foreach (var component in written.Components)
+                foreach (var value in component.Values)
                     if (value.Old) count++;
             Scratch.Clear().Byte((byte)MessageKind.Values).Packed(written.Id).Byte((byte)count);
-            foreach (var part in written.Parts)
-                for (var i = 0; i < part.Values.Count; i++)
+            foreach (var component in written.Components)
+                for (var i = 0; i < component.Values.Count; i++)
                 {
-                    if (!part.Values[i].Old) continue;
-                    part.Values[i].Old = false;
-                    part.Values[i].Write(Scratch.Byte(part.Index).Byte((byte)i));
+                    if (!component.Values[i].Old) continue;
+                    component.Values[i].Old = false;
+                    component.Values[i].Write(Scratch.Byte(component.Index).Byte((byte)i));
                 }
             foreach (var client in written.Observers.Values)
                 if (!client.Leaving) Post(client, Scratch.Written);

@@ -35,8 +35,8 @@ partial class ServerSession
         if (Reach(id) is not { } client || !shown.Observers.TryAdd(id, client)) return;
         Scratch.Clear().Byte((byte)MessageKind.Spawn).Packed(shown.Id).Text(shown.Template!)
             .Bool(shown.IsPlayerObject).Packed(shown.OwnerClientId).Vector3(shown.SceneObject.Position);
-        foreach (var part in shown.Parts)
-            foreach (var value in part.Values) value.Write(Scratch);
+        foreach (var component in shown.Components)
+            foreach (var value in component.Values) value.Write(Scratch);
         Post(client, Scratch.Written);
         if (client.Waiting.Count == 0 || shown.OwnerClientId != id) return;
         foreach (var (target, message) in client.Waiting)

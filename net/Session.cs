@@ -86,11 +86,11 @@ abstract class Session(Network network, ITransport transport) : ITransportEvents
     /// Everything that a call needs but the right to make it.
     protected void Run(NetObject target, CallWay way, ulong sender, ref NetReader message)
     {
-        if (!message.Byte(out var part) || !message.Byte(out var number)) Counters.Count(Drop.Malformed);
-        else if (part >= target.Parts.Count || number >= target.Parts[part].Calls.Count || IsOther(target.Parts[part].Calls[number].Way, way)) Counters.Count(Drop.UnknownCall);
+        if (!message.Byte(out var component) || !message.Byte(out var number)) Counters.Count(Drop.Malformed);
+        else if (component >= target.Components.Count || number >= target.Components[component].Calls.Count || IsOther(target.Components[component].Calls[number].Way, way)) Counters.Count(Drop.UnknownCall);
         else
         {
-            try { target.Parts[part].Calls[number].Handler(sender, ref message); }
+            try { target.Components[component].Calls[number].Handler(sender, ref message); }
             catch (Exception error) { Network.App.Log.Exception(error); }
         }
     }

@@ -14,6 +14,12 @@ public sealed class UdpTransport : ITransport, INetEventListener
     const int Fragments = 80;
     const int LongestReason = 512;
     const int Handshakes = 3;
+
+    /// With those that are just closing; beyond them nobody is answered, so that a flood costs no memory.
+    const int MostPeers = 512;
+
+    /// Closing a socket may take so many ms.
+    const int SocketEnd = 100;
     static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
 
     readonly NetSettings settings;
@@ -26,6 +32,8 @@ public sealed class UdpTransport : ITransport, INetEventListener
     int lastLink;
     bool sent;
     volatile bool disposed;
+    Task release = Task.CompletedTask;
+    long closeBy;
 
     /// The library would write to the console about every stray packet, and supervisors read that.
     static UdpTransport() => NetDebug.Logger = new Quiet();
@@ -37,7 +45,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
     }
 
     public int Port => manager?.LocalPort ?? 0;
-    public bool Released { get; private set; }
+    public bool Released => disposed && release.IsCompleted;
 
     public bool Listen(IPAddress address, ushort port)
     {
@@ -63,7 +71,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
         if (dial is { IsCompleted: true } done)
         {
             dial = null;
-            manager = done.Result;
+            manager = done.IsCompletedSuccessfully ? done.Result : null;
             if (manager is null) events.Closed(0, LinkEnd.Unreachable, "");
         }
         manager?.PollEvents();
@@ -83,8 +91,16 @@ public sealed class UdpTransport : ITransport, INetEventListener
         switch (channel)
         {
             case Channel.Stream or Channel.Bulk:
-                Interlocked.Add(ref to.Waiting, Sizes.Rounded(data.Length));
-                to.Peer.SendWithDeliveryEvent(data, (byte)channel, DeliveryMethod.ReliableOrdered, Sizes.Boxed(data.Length));
+                to.Uncounted += data.Length;
+                if (to.Uncounted < Sizes.Step)
+                {
+                    to.Peer.Send(data, (byte)channel, DeliveryMethod.ReliableOrdered);
+                    break;
+                }
+                var count = Sizes.Boxed(to.Uncounted);
+                to.Uncounted = 0;
+                Interlocked.Add(ref to.Waiting, (int)count);
+                to.Peer.SendWithDeliveryEvent(data, (byte)channel, DeliveryMethod.ReliableOrdered, count);
                 break;
             case Channel.Motion: to.Peer.Send(data, (byte)channel, DeliveryMethod.Sequenced); break;
             default: to.Peer.Send(data, 0, DeliveryMethod.Unreliable); break;
@@ -103,44 +119,67 @@ public sealed class UdpTransport : ITransport, INetEventListener
     public int RoundTripMs(int link) => links.TryGetValue(link, out var found) ? found.Peer.RoundTripTime : 0;
     public int WaitingBytes(int link) => links.TryGetValue(link, out var found) ? Volatile.Read(ref found.Waiting) : 0;
 
-    /// Goes on in the background: what waits leaves first, then the other sides confirm the end, together within a second.
+    /// Goes on in the background. An empty message ends each reliable channel; whoever has read both has everything
+    /// and closes the link. After a second it is closed all the same.
     public void Dispose()
     {
         if (disposed) return;
         disposed = true;
-        var last = links.Values.ToArray();
-        Task.Run(async () =>
+        foreach (var link in links.Values)
         {
-            if (dial is not null) manager = await dial;
-            if (manager is not null)
+            if (link.Peer.ConnectionState != ConnectionState.Connected) continue;
+            link.Peer.Send([], (byte)Channel.Stream, DeliveryMethod.ReliableOrdered);
+            link.Peer.Send([], (byte)Channel.Bulk, DeliveryMethod.ReliableOrdered);
+        }
+        manager?.TriggerUpdate();
+        closeBy = Environment.TickCount64 + (long)Farewell.TotalMilliseconds;
+        release = Task.Run(async () =>
+        {
+            if (dial is { } dialling)
             {
-                var end = Environment.TickCount64 + (long)Farewell.TotalMilliseconds;
-                while (last.Any(static link => link.IsOpen && Volatile.Read(ref link.Waiting) > 0) && Environment.TickCount64 < end) await Task.Delay(5);
-                manager.DisconnectAll();
-                while (manager.GetPeersCount(ConnectionState.ShutdownRequested) > 0 && Environment.TickCount64 < end) await Task.Delay(5);
-                manager.Stop(sendDisconnectMessages: false);
+                await ((Task)dialling).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+                manager = dialling.IsCompletedSuccessfully ? dialling.Result : null;
             }
-            Released = true;
+            if (manager is null) return;
+            while (manager.GetPeersCount(ConnectionState.Connected | ConnectionState.ShutdownRequested) > 0
+                && Environment.TickCount64 < Volatile.Read(ref closeBy)) await Task.Delay(5);
+            manager.Stop(sendDisconnectMessages: true);
         });
+    }
+
+    public void Hurry(TimeSpan within)
+    {
+        Volatile.Write(ref closeBy, Environment.TickCount64 + (long)within.TotalMilliseconds - SocketEnd);
+        release.Wait(within);
     }
 
     void INetEventListener.OnConnectionRequest(ConnectionRequest request)
     {
         if (disposed) return;
-        var link = Add(request.Accept());
+        if (manager!.GetPeersCount(ConnectionState.Any) >= MostPeers)
+        {
+            counters.Count(Drop.TooManyWaiting);
+            request.RejectForce();
+            return;
+        }
+        // A repeated knock that crosses our answer comes as a new request and gives the same peer.
+        var peer = request.Accept();
+        if (peer?.ConnectionState != ConnectionState.Connected || peer.Tag is Link) return;
+        var link = Add(peer);
         events.Requested(link.Id, request.Data.GetRemainingBytesSpan());
     }
 
     void INetEventListener.OnPeerConnected(NetPeer peer)
     {
-        if (peer.Tag is null && links.Count == 0 && !disposed) events.Opened(Add(peer).Id);
+        // A server has met it with its request already.
+        if (lastLink == 0 && !disposed) events.Opened(Add(peer).Id);
     }
 
     void INetEventListener.OnPeerDisconnected(NetPeer peer, DisconnectInfo info)
     {
         if (disposed) return;
         if (peer.Tag is Link link) links.Remove(link.Id);
-        else if (links.Count > 0 || lastLink > 0) return;
+        else if (lastLink > 0) return;
         var end = info.Reason switch
         {
             DisconnectReason.RemoteConnectionClose or DisconnectReason.ConnectionRejected or DisconnectReason.Reconnect => LinkEnd.Left,
@@ -161,8 +200,13 @@ public sealed class UdpTransport : ITransport, INetEventListener
             (DeliveryMethod.Unreliable, _) => Channel.Loose,
             _ => (Channel?)null,
         };
-        if (road is { } known) events.Received(link.Id, known, reader.GetRemainingBytesSpan());
-        else counters.Count(Drop.UnknownKind);
+        if (road is not { } known) counters.Count(Drop.UnknownKind);
+        else if (reader.AvailableBytes > 0) events.Received(link.Id, known, reader.GetRemainingBytesSpan());
+        else if (known is Channel.Stream or Channel.Bulk && (link.Ended |= 1 << (int)known) == 3)
+        {
+            Close(link.Id, "");
+            events.Closed(link.Id, LinkEnd.Left, "");
+        }
     }
 
     /// Comes from the library's own thread.
@@ -236,10 +280,13 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     sealed class Link(int id, NetPeer peer)
     {
-        public int Waiting;
+        /// Reliable bytes under way, and those sent since they were last counted.
+        public int Waiting, Uncounted;
+
+        /// Which reliable channels the other side has ended.
+        public int Ended;
         public int Id => id;
         public NetPeer Peer => peer;
-        public bool IsOpen => peer.ConnectionState == ConnectionState.Connected;
     }
 
     sealed class Quiet : INetLogger
@@ -247,13 +294,13 @@ public sealed class UdpTransport : ITransport, INetEventListener
         public void WriteNet(NetLogLevel level, string text, params object[] arguments) { }
     }
 
-    /// The library gives back an object with each confirmed message. One for every size, made once, costs nothing while sending.
+    /// The library gives back an object with a confirmed message, and needs memory for it. So only some messages
+    /// carry one: a number, made once, that stands for those before it, too.
     static class Sizes
     {
-        const int Step = 64;
-        static readonly object[] boxes = [.. Enumerable.Range(0, 2048).Select(static i => (object)(i * Step))];
+        public const int Step = 4096;
+        static readonly object[] boxes = [.. Enumerable.Range(0, 32).Select(static i => (object)(i * Step))];
 
-        public static int Rounded(int size) => (int)Boxed(size);
-        public static object Boxed(int size) => boxes[Math.Min((size + Step - 1) / Step, boxes.Length - 1)];
+        public static object Boxed(int size) => boxes[Math.Min(size / Step, boxes.Length - 1)];
     }
 }

@@ -98,7 +98,9 @@ public sealed partial class CollisionWorld
 
     internal void Join(Collider collider)
     {
-        collider.Placed = collider.Outline.Bounds;
+        // What is nowhere is never met, and must not make the whole world endless.
+        var bounds = collider.Outline.Bounds;
+        collider.Placed = float.IsFinite(bounds.Size.X + bounds.Size.Y) ? bounds : default;
         all = all.With(collider.Placed);
         grid.Add(collider, collider.Placed);
     }

@@ -53,17 +53,18 @@ sealed class Outline
 
         distance = length;
         var reach = radius + around;
+        if (reach <= 0) return Cross(from, direction, ref distance, ref normal);
         var moving = half != Vector2.Zero;
         var met = false;
         for (var i = 0; i < count; i++)
         {
             var a = points[i];
-            if (reach > 0)
+            met |= MeetPoint(a - half, reach, from, direction, ref distance, ref normal);
+            if (moving)
             {
-                met |= MeetPoint(a - half, reach, from, direction, ref distance, ref normal);
-                if (moving) met |= MeetPoint(a + half, reach, from, direction, ref distance, ref normal);
+                met |= MeetPoint(a + half, reach, from, direction, ref distance, ref normal);
+                met |= MeetSide(a - half, a + half, reach, from, direction, ref distance, ref normal);
             }
-            if (moving) met |= MeetSide(a - half, a + half, reach, from, direction, ref distance, ref normal);
             if (i == Lines) continue;
             var b = points[i + 1 < count ? i + 1 : 0];
             met |= MeetSide(a - half, b - half, reach, from, direction, ref distance, ref normal);
@@ -138,7 +139,7 @@ sealed class Outline
     /// The nearest points of two lines. Either may be a single point. Lines that do not cross are nearest at an end.
     static float Between(Vector2 a, Vector2 b, Vector2 c, Vector2 d, out Vector2 own, out Vector2 other)
     {
-        if (Cross(a, b, c, d))
+        if (Crossing(a, b, c, d))
         {
             own = other = (a + b) * 0.5f;
             return 0;
@@ -165,10 +166,34 @@ sealed class Outline
         return square > 0 ? a + along * Math.Clamp(Vector2.Dot(point - a, along) / square, 0, 1) : a;
     }
 
-    static bool Cross(Vector2 a, Vector2 b, Vector2 c, Vector2 d) =>
+    static bool Crossing(Vector2 a, Vector2 b, Vector2 c, Vector2 d) =>
         Side(a, b, c) * Side(a, b, d) < 0 && Side(c, d, a) * Side(c, d, b) < 0;
 
     static float Side(Vector2 a, Vector2 b, Vector2 point) => (b.X - a.X) * (point.Y - a.Y) - (b.Y - a.Y) * (point.X - a.X);
+
+    /// The first side that a line of sight crosses. Both sides of a corner ask it the same question, so that none slips through.
+    bool Cross(Vector2 from, Vector2 direction, ref float distance, ref Vector2 normal)
+    {
+        if (!Closed) return false;
+        var met = -1;
+        var a = points[count - 1] - from;
+        var leftOfA = direction.X * a.Y - direction.Y * a.X;
+        for (var i = 0; i < count; i++)
+        {
+            var b = points[i] - from;
+            var leftOfB = direction.X * b.Y - direction.Y * b.X;
+            if (leftOfA > 0 != leftOfB > 0)
+            {
+                var way = Vector2.Dot(a + (b - a) * (leftOfA / (leftOfA - leftOfB)), direction);
+                if (way >= 0 && way < distance) (distance, met) = (way, i);
+            }
+            (a, leftOfA) = (b, leftOfB);
+        }
+        if (met < 0) return false;
+        var side = points[met] - points[met > 0 ? met - 1 : count - 1];
+        normal = Unit(new(side.Y, -side.X));
+        return true;
+    }
 
     static bool MeetSide(Vector2 a, Vector2 b, float reach, Vector2 from, Vector2 direction, ref float distance, ref Vector2 normal)
     {
@@ -183,10 +208,8 @@ sealed class Outline
         if (approach < Tiny) return false;
         var way = Math.Max(0, (height - reach) / approach);
         if (way >= distance) return false;
-        // Two sharp sides meet in a corner that no rounding may open.
-        var slack = reach > 0 ? 0 : 1e-5f;
         var at = Vector2.Dot(from + direction * way - a, along);
-        if (at < -slack || at > size + slack) return false;
+        if (at < 0 || at > size) return false;
         (distance, normal) = (way, side);
         return true;
     }

@@ -7,7 +7,8 @@ namespace Pelmora.Engine.Text;
 /// One weight of a family: Skia draws it, HarfBuzz places its glyphs. Everything is measured for a size of 1.
 sealed class Face
 {
-    readonly HarfBuzzSharp.Font shaper;
+    /// None on a machine without any letters: there texts are measured as if they stood in columns, and nothing is seen.
+    readonly HarfBuzzSharp.Font? shaper;
     readonly float unit;
     readonly SKFont font;
 
@@ -18,6 +19,11 @@ sealed class Face
         font.GetFontMetrics(out var metrics);
         (Ascent, Descent) = (-metrics.Ascent / 1000, metrics.Descent / 1000);
         using var stream = typeface.OpenStream(out var index);
+        if (stream is null)
+        {
+            (Ascent, Descent) = (0.95f, 0.25f);
+            return;
+        }
         using var blob = stream.ToHarfBuzzBlob();
         using var face = new HarfBuzzSharp.Face(blob, index) { Index = index };
         unit = 1f / face.UnitsPerEm;
@@ -27,6 +33,12 @@ sealed class Face
     }
 
     public SKTypeface Typeface { get; }
+
+    /// Texts that begin with this face, as they were shaped lately.
+    public Recent<string, Shaped> Texts { get; } = new(512);
+
+    /// Who draws the signs that this face lacks; none when nobody can.
+    public Dictionary<int, Face?> Others { get; } = [];
     public float Ascent { get; }
     public float Descent { get; }
 
@@ -38,6 +50,7 @@ sealed class Face
     /// Places the glyphs of text[from..to], which is in one script.
     public GlyphRun Shape(string text, int from, int to, float x)
     {
+        if (shaper is null) return Columns(from, to, x);
         using var buffer = new HarfBuzzSharp.Buffer();
         buffer.AddUtf16(text, from, to - from);
         buffer.GuessSegmentProperties();
@@ -54,6 +67,17 @@ sealed class Face
             x += places[i].XAdvance * unit;
         }
         run.Edges[infos.Length] = x;
+        return run;
+    }
+
+    GlyphRun Columns(int from, int to, float x)
+    {
+        var run = new GlyphRun(this, from, to, x, to - from, false);
+        for (var i = 0; i <= to - from; i++)
+        {
+            run.Edges[i] = x + 0.6f * i;
+            if (i < to - from) (run.Clusters[i], run.Points[i]) = (from + i, new(run.Edges[i], 0));
+        }
         return run;
     }
 }

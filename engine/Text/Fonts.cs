@@ -13,8 +13,6 @@ public sealed class Fonts
     static readonly string[] Usual = ["Noto Sans", "DejaVu Sans"];
 
     readonly Dictionary<string, Font> families = new(StringComparer.OrdinalIgnoreCase);
-    readonly Dictionary<(int Sign, bool Bold), Face?> strangers = [];
-    readonly Recent<(string, Face), Shaped> shaped = new(Kept);
     readonly Recent<(string, Font, float, bool), TextLine> lines = new(Kept);
     readonly Dictionary<nint, Face> faces = [];
     Font? usual;
@@ -47,25 +45,25 @@ public sealed class Fonts
 
     internal Shaped Shape(string text, Font font, bool bold)
     {
-        var key = (text, font.Weight(bold));
-        if (!shaped.TryGet(key, out var result)) shaped.Add(key, result = new(text, [.. Runs(text, font, bold)]));
+        var face = font.Weight(bold);
+        if (!face.Texts.TryGet(text, out var result)) face.Texts.Add(text, result = new(text, [.. Runs(text, face, bold)]));
         return result;
     }
 
-    List<GlyphRun> Runs(string text, Font font, bool bold)
+    List<GlyphRun> Runs(string text, Face own, bool bold)
     {
         var runs = new List<GlyphRun>();
         var x = 0f;
         for (int from = 0, to; from < text.Length; from = to)
         {
-            var face = FaceFor(text, from, font, bold);
+            var face = FaceFor(text, from, own, bold);
             var script = Writing.Of(text, from);
             to = from + StringInfo.GetNextTextElementLength(text, from);
             while (to < text.Length)
             {
                 var next = Writing.Of(text, to);
                 if (script == Writing.Neutral) script = next;
-                if (next != script && next != Writing.Neutral || FaceFor(text, to, font, bold) != face) break;
+                if (next != script && next != Writing.Neutral || FaceFor(text, to, own, bold) != face) break;
                 to += StringInfo.GetNextTextElementLength(text, to);
             }
             var run = face.Shape(text, from, to, x);
@@ -75,12 +73,11 @@ public sealed class Fonts
         return runs;
     }
 
-    Face FaceFor(string text, int index, Font font, bool bold)
+    Face FaceFor(string text, int index, Face own, bool bold)
     {
-        var own = font.Weight(bold);
         var sign = char.IsSurrogatePair(text, index) ? char.ConvertToUtf32(text, index) : text[index];
         if (own.Has(sign) || char.IsControl((char)sign) || char.IsSurrogate((char)sign)) return own;
-        if (!strangers.TryGetValue((sign, bold), out var face)) strangers[(sign, bold)] = face = Stranger(sign, bold);
+        if (!own.Others.TryGetValue(sign, out var face)) own.Others[sign] = face = Stranger(sign, bold);
         return face ?? own;
     }
 

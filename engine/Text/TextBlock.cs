@@ -4,7 +4,7 @@ using SkiaSharp;
 namespace Pelmora.Engine.Text;
 
 /// Text of any number of lines in one style, broken to the width it is given. Line feeds always break.
-sealed class TextBlock
+public sealed class TextBlock
 {
     /// Words longer than this many letter heights can be broken, else a single id would keep a whole column wide.
     const float LongestWhole = 9;

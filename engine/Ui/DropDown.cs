@@ -8,9 +8,12 @@ public sealed class DropDown : Field<string>
     /// The open list carries this class.
     public const string ListClass = "drop-down-list";
 
+    const float Gap = 4;
+
     readonly Element box = new("field-input drop-down-box") { Picking = false };
     readonly Label shown = new(classes: "drop-down-value") { Picking = false };
     Element? list;
+    ScrollView items = new();
     IReadOnlyList<string> choices;
     int marked;
 
@@ -50,30 +53,36 @@ public sealed class DropDown : Field<string>
     public void Open()
     {
         if (IsOpen || Tree is null || choices.Count == 0) return;
-        var (area, tree) = (box.WorldRect, Tree);
-        var (below, above) = (tree.Root.Box.Height - area.EndY, area.Y);
-        var view = new ScrollView();
         list = new Element(ListClass) { Focusable = true, TabIndex = -1 };
-        list.Add(view);
+        list.Add(items = new());
         for (var i = 0; i < choices.Count; i++)
         {
             var index = i;
             var item = new Label(choices[i], "drop-down-item");
             item.On<PointerEnterEvent>(_ => Mark(index, reveal: false));
             item.On<ClickEvent>(_ => Choose(index));
-            view.Add(item);
+            items.Add(item);
         }
-        var style = list.Style;
-        (style.Position, style.Left, style.MinWidth) = (Position.Absolute, area.X, area.Width);
-        if (below >= above || below > 200) (style.Top, style.MaxHeight) = (area.EndY + 4, below - 12);
-        else (style.Bottom, style.MaxHeight) = (below + area.Height + 4, above - 12);
         list.On<KeyDownEvent>(Press);
-        list.On<FocusOutEvent>(_ => Close());
-        tree.Root.Add(list);
-        Mark(Math.Max(0, Index), reveal: false);
-        tree.Settle();
+        list.On<FocusOutEvent>(_ => { if (list is not null && !list.Contains(Tree?.Focused)) Close(); });
+        PlaceList(Tree);
         list.Focus();
-        Mark(marked, reveal: true);
+        Mark(Math.Max(0, Index), reveal: true);
+    }
+
+    /// Beneath the box, or above it when only there is room enough.
+    void PlaceList(ElementTree tree)
+    {
+        tree.Settle();
+        var (area, height, style) = (box.WorldRect, tree.Root.Box.Height, list!.Style);
+        var (below, above) = (height - area.EndY - 2 * Gap, area.Y - 2 * Gap);
+        (style.Position, style.Left, style.Top, style.MinWidth) = (Position.Absolute, area.X, area.EndY + Gap, area.Width);
+        tree.Root.Add(list);
+        tree.Settle();
+        var upwards = list.Box.Height > below && above > below;
+        if (upwards) (style.Top, style.Bottom) = (Length.Auto, height - area.Y + Gap);
+        style.MaxHeight = upwards ? above : below;
+        tree.Settle();
     }
 
     public void Close()
@@ -121,9 +130,8 @@ public sealed class DropDown : Field<string>
     void Mark(int index, bool reveal)
     {
         marked = index;
-        var view = (ScrollView)list!.Children[0];
-        for (var i = 0; i < view.Content.Children.Count; i++) view.Content.Children[i].Classes.Set("selected", i == index);
-        if (reveal) view.Reveal(view.Content.Children[index]);
+        for (var i = 0; i < choices.Count; i++) items.Content.Children[i].Classes.Set("selected", i == index);
+        if (reveal) items.Reveal(items.Content.Children[index]);
     }
 
     void Choose(int index)

@@ -34,7 +34,8 @@ public partial class Element
         (paintedWidth, paintedHeight) = (width, height);
         using var recorder = new SKPictureRecorder();
         using var painter = new Painter(recorder.BeginRecording(new(0, 0, width, height)), width, height);
-        paint(painter);
-        return painted = recorder.EndRecording();
+        try { paint(painter); }
+        finally { painted = recorder.EndRecording(); } // one that fails does so once, not in every frame
+        return painted;
     }
 }

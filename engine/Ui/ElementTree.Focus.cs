@@ -36,6 +36,8 @@ public sealed partial class ElementTree
         var at = stops.FindLastIndex(stop => stop.Contains(Focused));
         if (at < 0 && back) at = 0;
         Focus(stops[(at + (back ? stops.Count - 1 : 1)) % stops.Count]);
+        // Whoever comes by key to a line of text most often wants to replace it.
+        if (Focused is TextField { ManyLines: false } field) field.Select(0, field.Value.Length);
         return true;
 
         void Collect(Element element)

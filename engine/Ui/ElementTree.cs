@@ -73,8 +73,8 @@ public sealed partial class ElementTree
     /// One pass: what is due by `now` (in seconds) runs, then styles and places are brought up to date.
     public void Update(double now)
     {
-        RunSchedule(now);
-        Settle();
+        try { RunSchedule(now); }
+        finally { Settle(); }
         if (Focused is { Displayed: false }) Focus(null);
     }
 

@@ -37,7 +37,7 @@ public class Label : Element
 
     protected internal override float NaturalWidth() => text.Length == 0 ? 0 : MathF.Ceiling(Block().NaturalWidth - 0.01f);
     protected internal override float LeastWidth() => text.Length == 0 ? 0 : MathF.Ceiling(Block().LeastWidth() - 0.01f);
-    protected internal override float HeightAt(float width) => text.Length == 0 && Children.Count > 0 ? 0 : Block().LinesAt(width) * Block().LineHeight;
+    protected internal override float HeightAt(float width) => text.Length == 0 ? 0 : Block().LinesAt(width) * Block().LineHeight;
 
     protected override void OnRestyled()
     {

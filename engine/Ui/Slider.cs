@@ -12,7 +12,7 @@ public sealed class Slider : Field<float>
     readonly TextField? number;
     float pressedAt, pressedValue, pressedWidth;
 
-    public Slider(string label, float low, float high, float value, bool withNumber = true) : base(label, Math.Clamp(value, low, high))
+    public Slider(string label, float low, float high, float value, bool withNumber = true) : base(label, float.IsNaN(value) ? low : Math.Clamp(value, low, high))
     {
         if (!(low < high)) throw new ArgumentOutOfRangeException(nameof(high), "A slider needs a range.");
         (Low, High) = (low, high);

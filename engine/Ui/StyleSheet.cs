@@ -9,20 +9,23 @@ public sealed class StyleSheet
 
     const int Mark = 0x31535350;
 
+    // Found by the first class that a rule asks for, else by the kind of element; plain loops, because this runs before the first frame.
     readonly StyleRule[] rules;
-    readonly Dictionary<string, int[]> byClass = [], byKind = [];
-    readonly int[] others;
+    readonly Dictionary<string, List<int>> byClass = [], byKind = [];
 
-    public StyleSheet(IEnumerable<StyleRule> rules)
+    public StyleSheet(IEnumerable<StyleRule> rules) : this([.. rules.OrderBy(rule => rule.Selector.Weight)]) { }
+
+    StyleSheet(StyleRule[] ordered)
     {
-        this.rules = [.. rules.OrderBy(rule => rule.Selector.Weight)];
-        var numbered = this.rules.Select((rule, number) => (rule.Selector, number)).ToLookup(each => Key(each.Selector), each => each.number);
-        foreach (var group in numbered)
-            if (group.Key is (not "", _)) byClass[group.Key.Class] = [.. group];
-            else if (group.Key is (_, not "")) byKind[group.Key.Kind] = [.. group];
-        others = [.. numbered[("", "")]];
-        foreach (var rule in this.rules)
-            for (var up = rule.Selector.Above; up is not null; up = up.Above) StatesAbove |= up.States;
+        rules = ordered;
+        for (var i = 0; i < rules.Length; i++)
+        {
+            var selector = rules[i].Selector;
+            var (index, key) = selector.Classes.Length > 0 ? (byClass, selector.Classes[0]) : (byKind, selector.Kind);
+            if (!index.TryGetValue(key, out var numbers)) index[key] = numbers = [];
+            numbers.Add(i);
+            for (var up = selector.Above; up is not null; up = up.Above) StatesAbove |= up.States;
+        }
     }
 
     public IReadOnlyList<StyleRule> Rules => rules;
@@ -34,8 +37,8 @@ public sealed class StyleSheet
     internal void Apply(Element element, StyleValue[] values, List<int> scratch)
     {
         scratch.Clear();
-        Collect(others, element, scratch);
-        if (byKind.TryGetValue(element.Kind, out var some)) Collect(some, element, scratch);
+        if (byKind.TryGetValue("", out var some)) Collect(some, element, scratch);
+        if (byKind.TryGetValue(element.Kind, out some)) Collect(some, element, scratch);
         for (var i = 0; i < element.Classes.Count; i++)
             if (byClass.TryGetValue(element.Classes[i], out some)) Collect(some, element, scratch);
         scratch.Sort();
@@ -43,13 +46,11 @@ public sealed class StyleSheet
             foreach (var setting in rules[number].Settings) values[(int)setting.Property] = setting.Value;
     }
 
-    void Collect(int[] numbers, Element element, List<int> found)
+    void Collect(List<int> numbers, Element element, List<int> found)
     {
         foreach (var number in numbers)
             if (rules[number].Selector.Fits(element)) found.Add(number);
     }
-
-    static (string Class, string Kind) Key(Selector selector) => selector.Classes is [var first, ..] ? (first, "") : ("", selector.Kind);
 
     public void Write(Stream stream)
     {

@@ -27,6 +27,7 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
         get
         {
             var (world, content, at) = (WorldRect, ContentRect, Place(ShownCaret));
+            if (reveal) Reveal(content);
             return new(world.X + content.X + at.X - scrolled.X, world.Y + content.Y + at.Y - scrolled.Y, CaretWidth, Block().LineHeight);
         }
     }
@@ -58,7 +59,7 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
     }
 
     public int LineStart(int index) => Block().Line(Block().LineOf(index, Room), Room).From;
-    public int LineEnd(int index) => Block().IndexAt(Block().LineOf(index, Room), float.MaxValue, Room);
+    public int LineEnd(int index) => Block().IndexAt(Block().LineOf(index, Room), Endless, Room);
 
     /// The place in the line above or below it, at the same distance from the left.
     public int Above(int index, int lines)
@@ -118,9 +119,12 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
         var (at, text) = (Place(ShownCaret), Block());
         if (!editor.ManyLines && text.NaturalWidth + 2 <= content.Width) scrolled.X = -(content.Width - text.NaturalWidth - 2) * Lettering.Share(Now.TextAlign);
         else if (!editor.ManyLines)
-            scrolled.X = Math.Clamp(scrolled.X, Math.Max(0, at.X - content.Width + 2), Math.Max(0, Math.Min(at.X - 2, Math.Max(0, text.NaturalWidth + 2 - content.Width))));
+            scrolled.X = Between(at.X + 2 - content.Width, Math.Min(at.X - 2, text.NaturalWidth + 2 - content.Width), scrolled.X);
         else
-            scrolled.Y = Math.Clamp(scrolled.Y, Math.Max(0, at.Y + text.LineHeight - content.Height), Math.Max(0, at.Y));
+            scrolled.Y = Between(at.Y + text.LineHeight - content.Height, at.Y, scrolled.Y);
+
+        // A field can be smaller than its caret; then the lower end counts.
+        static float Between(float least, float most, float value) => Math.Max(0, Math.Max(least, Math.Min(most, value)));
     }
 
     Vector2 Place(int index)

@@ -9,11 +9,11 @@ public sealed class TextField : Field<string>, ITextInput
     readonly TextEditor editor;
     readonly TextArea area;
 
-    public TextField(string label = "", string value = "", int maxLength = int.MaxValue, bool manyLines = false) : base(label, value)
+    public TextField(string label = "", string value = "", int maxLength = int.MaxValue, bool manyLines = false) : base(label, value ?? "")
     {
         editor = new() { ManyLines = manyLines, MaxLength = maxLength };
-        editor.Replace(value);
-        editor.MoveTo(value.Length, false);
+        editor.Replace(Value);
+        editor.MoveTo(Value.Length, false);
         AddPart(area = new(editor));
         if (manyLines) Classes.Add("many-lines");
         Focusable = true;
@@ -30,6 +30,7 @@ public sealed class TextField : Field<string>, ITextInput
     public bool Composing => area.Composition.Length > 0;
 
     public int Caret => editor.Caret;
+    public int SelectionStart => editor.From;
     public string Selection => editor.Selection;
 
     public void Select(int from, int to)

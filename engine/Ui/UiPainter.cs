@@ -13,6 +13,8 @@ sealed class UiPainter : IDisposable
     readonly SKPoint[] radii = new SKPoint[4];
     SKCanvas canvas = null!;
     float scale, opacity;
+    SKImageFilter? blur;
+    float blurred;
 
     public void Draw(ElementTree tree, SKCanvas target)
     {
@@ -111,6 +113,7 @@ sealed class UiPainter : IDisposable
     public void Dispose()
     {
         paint.Dispose();
+        blur?.Dispose();
         outer.Dispose();
         inner.Dispose();
     }
@@ -164,10 +167,15 @@ sealed class UiPainter : IDisposable
 
     void Blur(Style style, SKRect area)
     {
-        using var filter = SKImageFilter.CreateBlur(style.BackdropBlur, style.BackdropBlur, SKShaderTileMode.Clamp);
+        if (blurred != style.BackdropBlur)
+        {
+            blur?.Dispose();
+            blur = SKImageFilter.CreateBlur(style.BackdropBlur, style.BackdropBlur, SKShaderTileMode.Clamp);
+            blurred = style.BackdropBlur;
+        }
         canvas.Save();
         canvas.ClipRoundRect(Round(outer, area, style), antialias: true);
-        canvas.SaveLayer(new SKCanvasSaveLayerRec { Bounds = area, Backdrop = filter });
+        canvas.SaveLayer(new SKCanvasSaveLayerRec { Bounds = area, Backdrop = blur });
         canvas.Restore();
         canvas.Restore();
     }

@@ -10,6 +10,7 @@ sealed class UiScreen
 {
     readonly List<UiPanel> panels = [];
     App? app;
+    bool? flat;
 
     public void Show(UiPanel panel)
     {
@@ -107,6 +108,19 @@ sealed class UiScreen
 
     void Draw(SKCanvas canvas)
     {
-        for (var i = 0; i < panels.Count; i++) panels[i].Tree.Draw(canvas);
+        // A processor that draws by itself would take ten times as long for blurring as for all the rest: sheets can leave it out.
+        flat ??= app!.Graphics.DeviceKind == "CPU";
+        for (var i = 0; i < panels.Count; i++)
+        {
+            var depth = canvas.SaveCount;
+            try
+            {
+                panels[i].Root.Classes.Set("flat", flat.Value);
+                panels[i].Tree.Settle();
+                panels[i].Tree.Draw(canvas);
+            }
+            catch (Exception error) { app!.Log.Exception(error); }
+            canvas.RestoreToCount(depth);
+        }
     }
 }

@@ -7,7 +7,7 @@ public sealed partial class HobrinBridgeClient
 {
     sealed class Session(BridgeEndpoint endpoint, long startedAt)
     {
-        /// Guards the queues, the counters and the sequences below.
+        /// Guards the queues and the waiting frame. Everything else that changes has one thread or task that writes it.
         public readonly Lock Gate = new();
         public readonly string Id = Guid.NewGuid().ToString("N");
         public readonly BridgeEndpoint Endpoint = endpoint;
@@ -20,27 +20,22 @@ public sealed partial class HobrinBridgeClient
 
         /// The one captured frame that isn't written yet; it goes when no reliable message waits.
         public GameToRuntime? Observation;
-        public long LastReceivedAt = startedAt;
-        public ulong IncomingSequence;
         public ulong OutgoingSequence;
-
-        /// Numbers frames and events together.
-        public ulong Revision;
-        public ulong LastEventRevision;
-        public bool Accepted;
         public Task? ShutdownTask;
 
-        // The reader's own.
+        // Written by the reader.
+        public volatile bool Accepted;
+        public long LastReceivedAt = startedAt;
+        public ulong IncomingSequence;
         public ulong LastCommandId;
 
-        // The game thread's own, in pump time; NaN is due at once.
+        // The game thread's own. Revision numbers frames and events together; the times are pump times, and NaN is due at once.
+        public ulong Revision;
+        public ulong LastEventRevision;
         public double NextObservation = double.NaN;
         public double NextHeartbeat = double.NaN;
         public double LastPump = double.NegativeInfinity;
-
-        /// Changed atomically, never back to 0.
-        public int Ending;
-        public int DisconnectNotified;
+        public bool DisconnectNotified;
 
         public readonly CancellationTokenSource Cancellation = new();
         public readonly SemaphoreSlim WriteSignal = new(0, 1);
@@ -49,13 +44,17 @@ public sealed partial class HobrinBridgeClient
         public Task ReaderTask = Task.CompletedTask;
         public Task WriterTask = Task.CompletedTask;
 
-        public bool IsEnding => Volatile.Read(ref Ending) != 0;
+        /// Set once the session has failed or is stopped. One that isn't ending is the current one.
+        public bool IsEnding => ending;
+        volatile bool ending;
 
         public string Redact(string text) => text.Replace(Endpoint.Token, "[redacted]", StringComparison.Ordinal);
 
-        /// Drops everything that waits.
-        public void Clear()
+        /// Ends the session and drops everything that waits; false when it had ended already. Called under the client's lock.
+        public bool End()
         {
+            if (ending) return false;
+            ending = true;
             lock (Gate)
             {
                 Commands.Clear();
@@ -63,15 +62,7 @@ public sealed partial class HobrinBridgeClient
                 Reliable.Clear();
                 Observation = null;
             }
-        }
-
-        public void CountPump(double milliseconds)
-        {
-            lock (Gate)
-            {
-                Diagnostics.LastPumpMilliseconds = milliseconds;
-                Diagnostics.MaxPumpMilliseconds = Math.Max(Diagnostics.MaxPumpMilliseconds, milliseconds);
-            }
+            return true;
         }
 
         public HobrinBridgeDiagnostics CopyDiagnostics()
@@ -97,8 +88,8 @@ public sealed partial class HobrinBridgeClient
             transport = transportFactory()
                 ?? throw new HobrinTransportException("TransportUnavailable", "Transport factory returned no transport.", retryable: true);
             Volatile.Write(ref session.Transport, transport);
-            if (IsActive(session)) await (session.ConnectTask = transport.ConnectAsync(session.Endpoint, stop)).ConfigureAwait(false);
-            if (!IsActive(session))
+            if (!session.IsEnding) await (session.ConnectTask = transport.ConnectAsync(session.Endpoint, stop)).ConfigureAwait(false);
+            if (session.IsEnding)
             {
                 Release(session, transport);
                 return;
@@ -137,7 +128,7 @@ public sealed partial class HobrinBridgeClient
     {
         try
         {
-            while (IsActive(session))
+            while (!session.IsEnding)
             {
                 if (NextToWrite(session) is not { } message)
                 {
@@ -151,13 +142,10 @@ public sealed partial class HobrinBridgeClient
                     return;
                 }
                 await transport.SendAsync(message, stop).ConfigureAwait(false);
-                lock (session.Gate)
-                {
-                    session.Diagnostics.MessagesSent++;
-                    session.Diagnostics.BytesSent += size;
-                    if (message.BodyCase == GameToRuntime.BodyOneofCase.Observation) session.Diagnostics.ObservationsSent++;
-                    if (message.BodyCase == GameToRuntime.BodyOneofCase.CommandResult) session.Diagnostics.CommandResultsSent++;
-                }
+                session.Diagnostics.MessagesSent++;
+                session.Diagnostics.BytesSent += size;
+                if (message.BodyCase == GameToRuntime.BodyOneofCase.Observation) session.Diagnostics.ObservationsSent++;
+                if (message.BodyCase == GameToRuntime.BodyOneofCase.CommandResult) session.Diagnostics.CommandResultsSent++;
             }
         }
         catch (Exception failure)
@@ -183,10 +171,10 @@ public sealed partial class HobrinBridgeClient
     {
         try
         {
-            while (IsActive(session))
+            while (!session.IsEnding)
             {
                 var message = await transport.ReceiveAsync(stop).ConfigureAwait(false);
-                if (!IsActive(session) || !Accept(session, message)) return;
+                if (session.IsEnding || !Accept(session, message)) return;
             }
         }
         catch (Exception failure)
@@ -204,20 +192,17 @@ public sealed partial class HobrinBridgeClient
         // Strictly rising, so 0 is never right.
         if (message.SessionId != session.Id || message.Sequence <= session.IncomingSequence)
             return End("InvalidStreamOrder", "Runtime session/sequence is invalid.");
-        lock (session.Gate)
-        {
-            session.IncomingSequence = message.Sequence;
-            session.LastReceivedAt = time.GetTimestamp();
-            session.Diagnostics.MessagesReceived++;
-            session.Diagnostics.BytesReceived += size;
-        }
+        session.IncomingSequence = message.Sequence;
+        session.LastReceivedAt = time.GetTimestamp();
+        session.Diagnostics.MessagesReceived++;
+        session.Diagnostics.BytesReceived += size;
         switch (message.BodyCase)
         {
             case RuntimeToGame.BodyOneofCase.Hello:
                 if (session.Accepted || message.Hello is not { Accepted: true, ProtocolVersion: { Major: HobrinProtocol.Major, Minor: HobrinProtocol.Minor } })
                     return End("HandshakeRejected", "HOBRIN Runtime rejected or repeated the protocol handshake.");
-                lock (session.Gate) session.Accepted = true;
-                lock (stateGate) if (IsActive(session)) state = HobrinConnectionState.Connected;
+                session.Accepted = true;
+                lock (stateGate) if (!session.IsEnding) state = HobrinConnectionState.Connected;
                 return true;
             case RuntimeToGame.BodyOneofCase.Command:
                 if (!session.Accepted) return End("UnexpectedMessage", "Command arrived before handshake acceptance.");
@@ -271,8 +256,7 @@ public sealed partial class HobrinBridgeClient
     {
         Quietly(session.Cancellation.Cancel);
         if (Volatile.Read(ref session.Transport) is { } transport) Quietly(transport.Abort);
-        session.Clear();
-        if (notify) lock (stateGate) disconnectNotifications.Enqueue(session);
+        if (notify) disconnectNotifications.Enqueue(session);
         if (OnGameThread) DrainDisconnectNotifications();
         _ = ShutdownAsync(session);
     }

@@ -56,35 +56,30 @@ public sealed partial class HobrinBridgeClient
     /// One pump's work: time-outs, commands, the frame and the heartbeat that are due.
     void Exchange(Session session, double now)
     {
-        bool accepted;
-        long lastReceivedAt;
-        lock (session.Gate) (accepted, lastReceivedAt) = (session.Accepted, session.LastReceivedAt);
-        if (!accepted)
+        if (!session.Accepted)
         {
             if (time.GetElapsedTime(session.StartedAt).TotalSeconds > options.HandshakeTimeoutSeconds)
                 Fail(session, "HandshakeTimedOut", "HOBRIN Runtime did not complete the handshake.", retryable: true);
             return;
         }
-        if (time.GetElapsedTime(lastReceivedAt).TotalSeconds > options.PeerTimeoutSeconds)
+        if (time.GetElapsedTime(session.LastReceivedAt).TotalSeconds > options.PeerTimeoutSeconds)
         {
             Fail(session, "PeerTimedOut", "HOBRIN Runtime stopped responding.", retryable: true);
             return;
         }
-        for (var handed = 0; handed < options.MaxCommandsPerPump && IsActive(session); handed++)
+        for (var handed = 0; handed < options.MaxCommandsPerPump && !session.IsEnding; handed++)
             if (!DispatchNext(session)) break;
 
         // Counted from this pump: frames that were missed are not made up for.
-        if (IsActive(session) && !(now < session.NextObservation))
+        if (!session.IsEnding && !(now < session.NextObservation))
         {
             session.NextObservation = now + 1 / options.ObservationRateHz;
             Capture(session);
         }
-        if (IsActive(session) && !(now < session.NextHeartbeat))
+        if (!session.IsEnding && !(now < session.NextHeartbeat))
         {
             session.NextHeartbeat = now + options.HeartbeatIntervalSeconds;
-            ulong received;
-            lock (session.Gate) received = session.IncomingSequence;
-            EnqueueReliable(session, new GameToRuntime { Heartbeat = new Heartbeat { LastReceivedSequence = received } });
+            EnqueueReliable(session, new GameToRuntime { Heartbeat = new Heartbeat { LastReceivedSequence = session.IncomingSequence } });
         }
     }
 
@@ -99,15 +94,14 @@ public sealed partial class HobrinBridgeClient
             if (next.LatestKey is not null) session.LatestCommands.Remove(next.LatestKey);
         }
         var result = registry.DispatchCommand(next.Command, manifest.SelfHobrinId, time.GetUtcNow().ToUnixTimeMilliseconds());
-        lock (session.Gate) session.Diagnostics.CommandsDispatched++;
+        session.Diagnostics.CommandsDispatched++;
         EnqueueReliable(session, new GameToRuntime { CommandResult = result });
         return true;
     }
 
     void Capture(Session session)
     {
-        ulong revision;
-        lock (session.Gate) revision = ++session.Revision;
+        var revision = ++session.Revision;
         var frame = registry.CaptureObservations(manifest.SelfHobrinId, manifest.SelfHobrinId, revision);
         if (frame.CalculateSize() > HobrinProtocol.MaxMessageBytes - EnvelopeBytes)
         {
@@ -131,7 +125,7 @@ public sealed partial class HobrinBridgeClient
         RequireGameThread();
         Session? session;
         lock (stateGate) session = current;
-        if (session is null || !IsActive(session)) return;
+        if (session is null || session.IsEnding) return;
         var happened = published.Clone();
         lock (session.Gate)
         {

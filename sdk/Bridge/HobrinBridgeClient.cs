@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using Hobrin.Protocol.Core.V1;
 
 namespace Hobrin;
@@ -21,7 +22,7 @@ public sealed partial class HobrinBridgeClient : IDisposable
     readonly TimeProvider time;
 
     /// Ended sessions of which the game hasn't heard yet.
-    readonly Queue<Session> disconnectNotifications = new();
+    readonly ConcurrentQueue<Session> disconnectNotifications = new();
 
     /// The session in use. It stays here after a failure, until the next start or stop.
     Session? current;
@@ -101,7 +102,7 @@ public sealed partial class HobrinBridgeClient : IDisposable
         DrainDisconnectNotifications();
         Session? session;
         lock (stateGate) session = current;
-        if (session is null || !IsActive(session)) return;
+        if (session is null || session.IsEnding) return;
         if (monotonicSeconds < session.LastPump) throw new ArgumentException("Pump time must be monotonic.", nameof(monotonicSeconds));
         session.LastPump = monotonicSeconds;
         try
@@ -114,7 +115,9 @@ public sealed partial class HobrinBridgeClient : IDisposable
         }
         finally
         {
-            session.CountPump(time.GetElapsedTime(started).TotalMilliseconds);
+            var took = time.GetElapsedTime(started).TotalMilliseconds;
+            session.Diagnostics.LastPumpMilliseconds = took;
+            session.Diagnostics.MaxPumpMilliseconds = Math.Max(session.Diagnostics.MaxPumpMilliseconds, took);
             DrainDisconnectNotifications();
         }
     }
@@ -152,7 +155,7 @@ public sealed partial class HobrinBridgeClient : IDisposable
             state = HobrinConnectionState.Disconnected;
             lastErrorCode = lastErrorMessage = "";
             canRetry = false;
-            if (session is not null) Interlocked.Exchange(ref session.Ending, 1);
+            session?.End();
         }
         if (session is not null) EndSession(session, notify: true);
         if (OnGameThread) DrainDisconnectNotifications();
@@ -164,8 +167,7 @@ public sealed partial class HobrinBridgeClient : IDisposable
     {
         lock (stateGate)
         {
-            if (session != current || Interlocked.CompareExchange(ref session.Ending, 1, 0) != 0) return;
-            session.Clear();
+            if (session != current || !session.End()) return;
             state = HobrinConnectionState.Error;
             lastErrorCode = string.IsNullOrEmpty(code) ? "ProtocolError" : session.Redact(code);
             lastErrorMessage = session.Redact(message ?? "");
@@ -179,20 +181,13 @@ public sealed partial class HobrinBridgeClient : IDisposable
     void DrainDisconnectNotifications()
     {
         RequireGameThread();
-        while (true)
+        while (disconnectNotifications.TryDequeue(out var ended))
         {
-            Session? ended;
-            lock (stateGate) if (!disconnectNotifications.TryDequeue(out ended)) return;
-            if (Interlocked.Exchange(ref ended.DisconnectNotified, 1) != 0) continue;
+            if (ended.DisconnectNotified) continue;      // it failed, and was stopped before the game heard of it
+            ended.DisconnectNotified = true;
             try { adapter.OnDisconnected(); }
             catch (Exception) { }           // the game's mistake must not keep the bridge from ending in order
         }
-    }
-
-    bool IsActive(Session session)
-    {
-        if (session.IsEnding) return false;
-        lock (stateGate) return session == current && !disposed;
     }
 
     void RequireStartable()

@@ -136,6 +136,20 @@ public class LifeCycleTests
     }
 
     [Fact]
+    public void OthersGoOnWhenOneLeaves()
+    {
+        using var test = new TestApp();
+        List<string> heard = [];
+        var tellers = Enumerable.Range(0, 3).Select(i => test.Scene.Create("Thing").Add<Teller>(each => (each.Heard, each.Tag) = (heard, $"{i} "))).ToArray();
+        test.Tick(2);
+        tellers[1].Enabled = false;
+        heard.Clear();
+        test.Tick(2);
+        Assert.Equal(["0 update", "2 update", "0 update", "2 update"], heard.Where(each => each.EndsWith("update")));
+        Assert.Equal("", test.Log);
+    }
+
+    [Fact]
     public void InactiveObjectsWakeLater()
     {
         using var test = new TestApp();

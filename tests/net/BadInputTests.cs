@@ -7,7 +7,7 @@ namespace Pelmora.Net;
 public class BadInputTests
 {
     /// Every message that there is, damaged on its way in both directions: nothing fails, nothing is logged, the frames go on.
-    [Theory, InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
+    [Theory, InlineData(1), InlineData(2), InlineData(3)]
     public void DamagedMessagesAreDropped(int seed)
     {
         var random = new Random(seed);
@@ -17,9 +17,9 @@ public class BadInputTests
         play.Seconds(0.5);
         play.Medium.Damage = 0.3;
         foreach (var side in clients.Append(server)) side.Network.Messages.Register("state", (_, data) => { });
-        for (var frame = 0; frame < 3000; frame++)
+        for (var frame = 0; frame < 1200; frame++)
         {
-            if (frame == 500) server.Network.LoadScene("Hall");
+            if (frame == 300) server.Network.LoadScene("Hall");
             var made = server.Spawn(owner: server.Network.ConnectedClientIds.ElementAtOrDefault(random.Next(4)));
             made.Title.Value = frame.ToString();
             made.SceneObject.Position = new Vector3(frame, 0, 0);

@@ -10,14 +10,20 @@ public class MessageTests
         var (up, down) = (new List<string>(), new List<string>());
         play.Server.Network.Messages.Register("state", (sender, data) => up.Add($"{sender}: {data.Length}"));
         client.Network.Messages.Register("state", (sender, data) => down.Add($"{sender}: {data.Length}"));
-        for (var i = 1; i <= 40; i++)
+        // Several times what may wait at once.
+        for (var round = 0; round < 3; round++)
         {
-            client.Network.Messages.Send("state", 0, new byte[i * 800], Delivery.Reliable);
-            play.Server.Network.Messages.Send("state", 1, new byte[i * 1200], Delivery.Reliable);
+            for (var i = 1; i <= 40; i++)
+            {
+                client.Network.Messages.Send("state", 0, new byte[i * 800], Delivery.Reliable);
+                play.Server.Network.Messages.Send("state", 1, new byte[i * 1200], Delivery.Reliable);
+            }
+            play.Until(() => up.Count == 40 && down.Count == 40);
+            Assert.Equal(Enumerable.Range(1, 40).Select(i => $"1: {i * 800}"), up);
+            Assert.Equal(Enumerable.Range(1, 40).Select(i => $"0: {i * 1200}"), down);
+            up.Clear();
+            down.Clear();
         }
-        play.Until(() => up.Count == 40 && down.Count == 40);
-        Assert.Equal(Enumerable.Range(1, 40).Select(i => $"1: {i * 800}"), up);
-        Assert.Equal(Enumerable.Range(1, 40).Select(i => $"0: {i * 1200}"), down);
 
         client.Network.Messages.Send("unknown", 0, new byte[1100], Delivery.UnreliableSequenced);
         play.Until(() => play.Server.Network.Counters[Drop.UnknownMessage] == 1);

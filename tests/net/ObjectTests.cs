@@ -147,6 +147,32 @@ public class ObjectTests
         static long Traffic(Side side) => side.Wire!.Received;
     }
 
+    /// As the modes do it: every frame, before the network's own step, somebody decides anew who sees what.
+    [Fact]
+    public void APassBeforeEachUpdateDecidesWhoSeesWhat()
+    {
+        using var play = new Play(prepare: side => side.Prepare = made => { made.SpawnsHidden = true; made.MaySee = _ => false; });
+        var network = play.Server.Network;
+        Assert.True(play.Server.App.Frame.InsertBefore(typeof(Network.PreUpdate), new(typeof(ObjectTests), () =>
+        {
+            foreach (var each in network.Spawned)
+                foreach (var client in network.ConnectedClientIds)
+                    if (Near(client, each)) each.Show(client);
+                    else each.Hide(client);
+        })));
+        var first = play.Connected();
+        var second = play.Connected();
+        play.Seconds(0.2);
+        Assert.Equal(2, first.Network.Spawned.Count);
+        play.Server.PlayerOf(2)!.SceneObject.Position = new(50, 0, 0);
+        play.Seconds(0.2);
+        Assert.Equal(first.Own!.Object, first.Network.Spawned.Single());
+        Assert.Equal(second.Own!.Object, second.Network.Spawned.Single());
+
+        bool Near(ulong client, NetObject what) =>
+            Vector3.Distance(network.PlayerObjectOf(client)!.SceneObject.Position, what.SceneObject.Position) < 10;
+    }
+
     [Fact]
     public void AnObjectMayOutliveItsOwnersConnection()
     {

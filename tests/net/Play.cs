@@ -44,10 +44,12 @@ sealed class Play : IDisposable
     }
 
     /// A client that has begun to connect.
-    public Side Client(string data = "")
+    public Side Client(string data = "") => Client(Port, data);
+
+    public Side Client(ushort port, string data = "")
     {
         var client = Join("client");
-        Assert.True(client.Network.StartClient("127.0.0.1", Port, Encoding.UTF8.GetBytes(data)));
+        Assert.True(client.Network.StartClient("localhost", port, Encoding.UTF8.GetBytes(data)));
         return client;
     }
 

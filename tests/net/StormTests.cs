@@ -8,11 +8,11 @@ public class StormTests
 
     /// A minute of everything at once over a bad network. Each client keeps its own record of the numbered calls;
     /// in the end everybody has exactly what the server says he may have.
-    [Theory, InlineData(1), InlineData(2), InlineData(3)]
-    public void NothingReliableIsLostDoubledOrOutOfOrder(int seed)
+    [Theory, InlineData(Wire.Memory, 1), InlineData(Wire.Memory, 2), InlineData(Wire.Memory, 3), InlineData(Wire.Udp, 4), InlineData(Wire.Dtls, 5)]
+    public void NothingReliableIsLostDoubledOrOutOfOrder(Wire wire, int seed)
     {
         var random = new Random(seed);
-        using var play = new Play();
+        using var play = new Play(wire);
         play.Medium.Delay = 0.15;
         play.Medium.Jitter = 0.03;
         play.Medium.Loss = 0.05;
@@ -24,9 +24,10 @@ public class StormTests
         var things = new List<Figure>();
         play.Until(() => clients.All(client => client.Own is not null));
 
-        for (var frame = 0; frame < 3600; frame++)
+        var frames = wire == Wire.Memory ? 3600 : 1200;
+        for (var frame = 0; frame < frames; frame++)
         {
-            if (frame == 1200) server.Network.LoadScene("Hall");
+            if (frame == frames / 3) server.Network.LoadScene("Hall");
             foreach (var id in server.Network.ConnectedClientIds)
             {
                 var figure = server.PlayerOf(id)!;
@@ -67,8 +68,8 @@ public class StormTests
         }
 
         foreach (var id in server.Network.ConnectedClientIds) server.Network.PlayerObjectOf(id)!.Show(id);
+        play.Until(() => server.Network.ConnectedClientIds.Count == Clients && clients.All(client => client.Network.IsConnectedClient), 1000);
         play.Seconds(5);
-        Assert.Equal(Clients, server.Network.ConnectedClientIds.Count);
         foreach (var client in clients)
         {
             var id = client.Network.LocalClientId;

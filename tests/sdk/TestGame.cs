@@ -15,6 +15,7 @@ sealed class TestGame : IHobrinGameAdapter
     public int Disconnects { get; private set; }
     public Action WhenDisconnected { get; set; } = () => { };
     public Func<Motion2DObservation?> Motion { get; set; } = () => new() { VelocityX = 1 };
+    public Func<Transform2DObservation?> Place { get; set; } = () => null;
     public Func<CommandContext, string, CommandOutcome> Handle { get; set; } = (_, _) => CommandOutcome.Accepted();
     public List<string> Done { get; } = [];
     public HobrinEventPublisher<MessageReceivedEvent> Received { get; private set; } = null!;
@@ -24,7 +25,8 @@ sealed class TestGame : IHobrinGameAdapter
         registry.RegisterExtension(new Extension(HobrinStandardExtensionPackage.Create(true), found =>
         {
             found.RegisterObservation("motion", "", _ => Motion());
-            found.RegisterCommand<Locomotion2DCommand>("move", "", (context, move) => Do(context, $"move {move.DesiredMoveX}"), CommandDelivery.Latest);
+            found.RegisterObservation("hobrin.standard.transform2d", "", _ => Place());
+            found.RegisterCommand<Locomotion2DCommand>("hobrin.standard.locomotion2d", "", (context, move) => Do(context, $"move {move.DesiredMoveX}"), CommandDelivery.Latest);
         }));
         registry.RegisterExtension(new Extension(HobrinCommunicationExtensionPackage.Create(true), found =>
         {
@@ -54,7 +56,7 @@ sealed class TestGame : IHobrinGameAdapter
 
     public static CommandEnvelope Move(ulong id, float x) => new()
     {
-        CommandId = id, CapabilityId = "move", ExtensionId = HobrinStandardExtensionPackage.Id, ExtensionVersion = "0.1.0",
+        CommandId = id, CapabilityId = "hobrin.standard.locomotion2d", ExtensionId = HobrinStandardExtensionPackage.Id, ExtensionVersion = "0.1.0",
         TargetHobrinId = Self, TtlMs = 5000, IssuedAtUnixMs = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds(),
         Payload = Any.Pack(new Locomotion2DCommand { DesiredMoveX = x }),
     };

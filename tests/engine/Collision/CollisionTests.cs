@@ -100,6 +100,9 @@ public sealed class CollisionTests : IDisposable
         Assert.Equal(1, Seen());
         test.Tick();
         Assert.Equal(0, Seen());
+        box = Box(3, 0, 1, 1);
+        Box(float.NaN, 0, 1, 1);
+        Assert.Equal(1, Seen());
     }
 
     /// Each random movement is followed in small steps by a plain measure of its own.

@@ -6,6 +6,7 @@ using Xunit;
 namespace Pelmora.Engine;
 
 /// Real pictures from a drawing device without a display.
+[Collection("Screen")]
 public sealed class ScreenTests : IDisposable
 {
     const int Side = 128;

@@ -10,10 +10,12 @@ static class Gallery
     public static readonly (string Name, Action<Element> Build)[] Pages =
     [
         ("controls", Controls), ("lobby", Lobby), ("settings", Settings), ("watch", Watch), ("roster", Roster), ("station", Station),
-        ("chat", Chat), ("discussion", Discussion), ("ballot", Ballot), ("result", Result), ("debrief", Debrief), ("death", Death),
+        ("list", OpenList), ("chat", Chat), ("discussion", Discussion), ("ballot", Ballot), ("result", Result), ("debrief", Debrief), ("death", Death),
     ];
 
-    public static StyleSheet Sheet { get; } = StyleCompiler.Compile("Pelmora.css", file => File.ReadAllText(Path.Combine(Folder(), file)));
+    static readonly Lazy<StyleSheet> sheet = new(() => StyleCompiler.Compile("Pelmora.css", file => File.ReadAllText(Path.Combine(Folder(), file))));
+
+    public static StyleSheet Sheet => sheet.Value;
 
     public static ElementTree Open(string page, int width, int height, float scale)
     {
@@ -21,6 +23,7 @@ static class Gallery
         tree.Root.Name = "pelmora-root";
         Pages.Single(each => each.Name == page).Build(tree.Root);
         tree.Update(0);
+        tree.Update(0.1);
         return tree;
     }
 
@@ -35,7 +38,9 @@ static class Gallery
     {
         var page = Box(root, "panel glass full-screen");
         Text(page, "Controls", "title");
-        var columns = Box(page, "lobby-columns");
+        var scroll = new ScrollView();
+        page.Add(scroll);
+        var columns = Box(scroll, "lobby-columns");
         var left = Box(columns, "lobby-column");
         foreach (var classes in new[] { "", "primary", "quiet", "danger", "selected" })
         {
@@ -55,7 +60,7 @@ static class Gallery
         right.Add(new Toggle("Background blur", true));
         right.Add(new Toggle("Reduced motion"));
         right.Add(new DropDown("Resolution", ["800 × 600", "1280 × 720"], "1280 × 720"));
-        var text = Box(page, "participant");
+        var text = Box(scroll, "participant");
         Text(text, "ROOM K7Q2MD  ·  Ada", "eyebrow");
         Text(text, "Only what you can currently see is available. A player message is a claim, not proof. Report a visible body or use the meeting console.", "body");
         Text(text, "Связь установлена · → ↓ ⌘ ▾ ○ ● ✓ × … ’ –", "muted");
@@ -127,6 +132,14 @@ static class Gallery
         var size = new DropDown("Resolution", ["800 × 600", "1280 × 720", "1920 × 1080", "2560 × 1080"], "1280 × 720");
         scroll.Add(size);
         Text(scroll, "Settings are local. The multiplayer match continues while this menu is open.", "muted");
+    }
+
+    static void OpenList(Element root)
+    {
+        Lobby(root);
+        root.After(0, () => Find(root)!.Open());
+
+        static DropDown? Find(Element element) => element as DropDown ?? element.Children.Select(Find).FirstOrDefault(found => found is not null);
     }
 
     static void Watch(Element root)

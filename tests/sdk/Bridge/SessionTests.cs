@@ -21,7 +21,7 @@ public class SessionTests
             Assert.Equal((1ul, 2ul), (hello.Sequence, manifest.Sequence));
             Assert.Equal(("pelmora", "1.2.3", TestGame.Self, HobrinProtocol.Version),
                 (hello.Hello.GameId, hello.Hello.GameVersion, hello.Hello.SelfHobrinId, hello.Hello.ProtocolVersion));
-            Assert.Equal(["heard", "motion", "move", "say"], manifest.Manifest.Capabilities.Select(c => c.CapabilityId));
+            Assert.Equal(["heard", "hobrin.standard.locomotion2d", "hobrin.standard.transform2d", "motion", "say"], manifest.Manifest.Capabilities.Select(c => c.CapabilityId));
             Assert.Equal(["hobrin.standard", "hobrin.standard.communication"], manifest.Manifest.Extensions.Select(e => e.ExtensionId));
 
             rig.Pump();

@@ -18,12 +18,13 @@ public class RuntimeTests
     internal static void NameAProxy() => Environment.SetEnvironmentVariable("http_proxy", "http://127.0.0.1:9");
 
     /// Lets a game and a runtime's script play until the game's end of the story is told.
-    static Task Play(Func<AgentSession, Task> script, Func<HobrinBridgeClient, TestGame, Task> play, string token = Token) => GameThread.Run(async () =>
+    static Task Play(Func<AgentSession, Task> script, Func<HobrinBridgeClient, TestGame, Task> play,
+        HobrinBridgeOptions? options = null) => GameThread.Run(async () =>
     {
-        var (host, address) = await AgentRuntime.Start(new AgentRuntime(token, script));
+        var (host, address) = await AgentRuntime.Start(new AgentRuntime(Token, script));
         await using var _ = host;
         var game = new TestGame();
-        using var client = new HobrinBridgeClient(game, () => new GrpcHobrinTransport());
+        using var client = new HobrinBridgeClient(game, () => new GrpcHobrinTransport(), options);
         await client.StartAsync(new BridgeEndpoint(address, Token));
         await play(client, game);
     });
@@ -51,7 +52,7 @@ public class RuntimeTests
             var beating = session.KeepAlive();
             var keeping = journal.Keep(session);
             await journal.Find(message => message.Observation?.Observations.Count > 0);
-            var id = await session.Command("move", new Locomotion2DCommand { DesiredMoveX = 1 });
+            var id = await session.Command("hobrin.standard.locomotion2d", new Locomotion2DCommand { DesiredMoveX = 1 });
             moved = (await journal.Find(message => message.CommandResult?.CommandId == id)).CommandResult;
             heard = (await journal.Find(message => message.Event is not null)).Event;
             var old = session.Order("say", new SendMessageCommand { Text = "late" });
@@ -96,7 +97,6 @@ public class RuntimeTests
     [InlineData(StatusCode.PermissionDenied, "BridgeAuthenticationFailed", false)]
     [InlineData(StatusCode.ResourceExhausted, "BridgeProtocolRejected", false)]
     [InlineData(StatusCode.Unimplemented, "BridgeProtocolRejected", false)]
-    [InlineData(StatusCode.Unavailable, "RuntimeUnavailable", true)]
     [InlineData(StatusCode.Internal, "RuntimeUnavailable", true)]
     [InlineData(StatusCode.OK, "TransportClosed", true)]
     public async Task A_status_becomes_a_code(StatusCode status, string code, bool retry)
@@ -109,6 +109,45 @@ public class RuntimeTests
                 Assert.DoesNotContain(Token, client.LastErrorMessage);
             });
     }
+
+    public static TheoryData<string, string> Misdeeds => new()
+    {
+        { "refuse-token", "BridgeAuthenticationFailed" },
+        { "unavailable", "RuntimeUnavailable" },
+        { "say-nothing", "HandshakeTimedOut" },
+        { "fall-silent", "PeerTimedOut" },
+        { "refuse", "HandshakeRejected" },
+        { "other-version", "HandshakeRejected" },
+        { "command-first", "UnexpectedMessage" },
+        { "hello-twice", "HandshakeRejected" },
+        { "other-session", "InvalidStreamOrder" },
+        { "out-of-order", "InvalidStreamOrder" },
+        { "no-body", "UnexpectedMessage" },
+        { "oversized", "BridgeProtocolRejected" },
+        { "disconnect", "RuntimeDisconnected" },
+        { "error", "ProtocolError" },
+        { "hang-up", "TransportClosed" },
+        { "never-read", "BufferOverflow" },
+    };
+
+    [Theory, MemberData(nameof(Misdeeds))]
+    public Task A_bad_runtime_ends_its_own_session(string name, string code) => Play(session => Mischief.Play(name, session), async (client, game) =>
+    {
+        var text = name == "never-read" ? new string('x', 100_000) : "";
+        await PumpUntil(client, () =>
+        {
+            if (text != "") game.Received.Publish(new() { Text = text }, TestGame.Self, 0);
+            return game.Disconnects > 0;
+        });
+        Assert.Equal((HobrinConnectionState.Error, code, 1), (client.State, client.LastErrorCode, game.Disconnects));
+    }, new() { HandshakeTimeoutSeconds = 1, HeartbeatIntervalSeconds = 0.5, PeerTimeoutSeconds = 1.5 });
+
+    [Fact]
+    public Task The_stroller_gets_about() => Play(Stroller.Play, async (client, game) =>
+    {
+        game.Place = () => new() { X = 1, Y = 1 };      // a wall on every side
+        await PumpUntil(client, () => game.Done.ToHashSet().Count > 2);
+    });
 
     [Theory, InlineData(HobrinProtocol.MaxMessageBytes, "RuntimeDisconnected"), InlineData(HobrinProtocol.MaxMessageBytes + 1, "BridgeProtocolRejected")]
     public Task Messages_have_a_size_limit(int bytes, string code) => Play(async session =>

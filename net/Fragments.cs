@@ -1,7 +1,7 @@
 namespace Pelmora.Net;
 
-/// Puts unreliable messages together that were too large for one datagram. One whose parts do not all come is dropped whole.
-sealed class Parts(NetCounters counters)
+/// Puts unreliable messages together that were too large for one datagram. One whose fragments do not all come is dropped whole.
+sealed class Fragments(NetCounters counters)
 {
     public const int Largest = ITransport.LargestLoose - 5;
     const int Kept = 4;
@@ -9,20 +9,20 @@ sealed class Parts(NetCounters counters)
 
     readonly Message[] messages = [.. Enumerable.Range(0, Kept).Select(_ => new Message())];
 
-    /// Gives the message when this was its last missing part. It is valid until the next call.
-    public bool Take(ref NetReader part, double now, out ReadOnlySpan<byte> whole)
+    /// Gives the message when this was its last missing fragment. It is valid until the next call.
+    public bool Take(ref NetReader fragment, double now, out ReadOnlySpan<byte> whole)
     {
         whole = default;
-        if (!part.UInt16(out var number) || !part.Byte(out var index) || !part.Byte(out var count)
+        if (!fragment.UInt16(out var number) || !fragment.Byte(out var index) || !fragment.Byte(out var count)
             || count < 2 || index >= count || count > Session.LargestCallToClient / Largest + 1
-            || part.Remaining > Largest || part.AtEnd || index < count - 1 && part.Remaining < Largest)
+            || fragment.Remaining > Largest || fragment.AtEnd || index < count - 1 && fragment.Remaining < Largest)
         {
             counters.Count(Drop.Malformed);
             return false;
         }
         var message = Find(number, count, now);
         if (message is null || message.Has[index]) return false;
-        var data = part.Rest();
+        var data = fragment.Rest();
         data.CopyTo(message.Data.AsSpan(index * Largest));
         message.Has[index] = true;
         if (index == count - 1) message.Length = index * Largest + data.Length;
@@ -40,7 +40,7 @@ sealed class Parts(NetCounters counters)
             if (message.Count > 0 && message.Number == number && now - message.Since < Patience) return message.Missing > 0 && message.Count == count ? message : null;
             if (message.Since < oldest.Since) oldest = message;
         }
-        if (oldest.Missing > 0) counters.Count(Drop.PartMissing);
+        if (oldest.Missing > 0) counters.Count(Drop.FragmentMissing);
         oldest.Begin(number, count, now);
         return oldest;
     }

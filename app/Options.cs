@@ -1,0 +1,26 @@
+using System.Globalization;
+using Pelmora.Engine;
+
+namespace Pelmora;
+
+/// The options that hold for every role. Each game checks its own.
+static class Options
+{
+    public const int ExitCode = 2;
+
+    /// What a person can mend, as a sentence; none when all is well.
+    public static string? Fault(Arguments arguments)
+    {
+        foreach (var name in (string[])["--scene", "--data"])
+            if (arguments.Has(name) && string.IsNullOrWhiteSpace(arguments.Value(name))) return $"{name} needs a value.";
+        if (arguments.Value("--data") is { } folder && File.Exists(folder)) return $"--data names a file, not a folder: {folder}";
+        foreach (var name in (string[])["-screen-width", "-screen-height"])
+            if (arguments.Has(name) && !IsNumber(arguments.Value(name), Window.SmallestSide, Window.LargestSide))
+                return $"{name} needs a number of pixels from {Window.SmallestSide} to {Window.LargestSide}.";
+        if (arguments.Has("-screen-fullscreen") && !IsNumber(arguments.Value("-screen-fullscreen"), 0, 1)) return "-screen-fullscreen needs 0 or 1.";
+        return null;
+    }
+
+    static bool IsNumber(string? text, int least, int most) =>
+        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out var number) && number >= least && number <= most;
+}

@@ -1,0 +1,27 @@
+using Pelmora.Engine;
+using Pelmora.Engine.Drawing;
+using Pelmora.Presentation;
+
+namespace Pelmora.Match;
+
+/// The drawings of a character for each state: standing and walking, in the six directions that are not mirrored.
+static class CharacterPictures
+{
+    const int Breaths = 2, Steps = 6;
+    const float BreathsPerSecond = 1 / 1.2f, StepsPerSecond = 12;
+
+    sealed class Known { public SpriteFrames? Frames; }
+
+    public static SpriteFrames Frames(App app) => app.State<Known>().Frames ??= Make(new(app.Resources, "Art/Crew"));
+
+    static SpriteFrames Make(SpriteSheet crew)
+    {
+        var frames = new SpriteFrames();
+        foreach (var direction in (FacingDirection[])[FacingDirection.Down, FacingDirection.DownRight, FacingDirection.Right, FacingDirection.UpRight, FacingDirection.Up, FacingDirection.Left])
+        {
+            frames[$"Base Layer.Idle_{direction}"] = new([.. Enumerable.Range(0, Breaths).Select(breath => crew[$"Idle_{direction}{breath}"])], BreathsPerSecond);
+            frames[$"Base Layer.Walk_{direction}"] = new([.. Enumerable.Range(0, Steps).Select(step => crew[$"Walk_{direction}{step}"])], StepsPerSecond);
+        }
+        return frames;
+    }
+}

@@ -1,0 +1,75 @@
+using System.Numerics;
+using Pelmora.Engine.Drawing;
+using Pelmora.Net;
+
+namespace Pelmora.Match;
+
+/// The owner's side: reads the input, sends it, and doesn't wait for the answer.
+partial class NetworkCharacter
+{
+    const double InputSendRate = 30;
+    const float NoticeableChange = 0.0001f;
+    const double LongAgo = -100;
+
+    Call submitMovement = null!;
+    OwnerMovementPrediction? prediction;
+    IMovementInputSource? localCommands;
+    Vector2 lastSentInput;
+    double nextSend;
+    uint sequence;
+
+    Vector2 snapshotPosition, snapshotVelocity;
+    FacingDirection snapshotFacing;
+    double snapshotAt = LongAgo;
+    uint snapshotSequence, acknowledgedInput;
+    float acknowledgedSeconds;
+    bool hasSnapshot, snapshotIsNew;
+
+    /// How far the drawn body still is from where the prediction has it.
+    public float VisibleCorrection => prediction?.Correction ?? 0;
+
+    /// An agent or a test takes over from the keyboard, and gives it back.
+    public void SetLocalInputSource(IMovementInputSource? source) => localCommands = source;
+
+    void SpawnForOwner()
+    {
+        if (capsule is not null) prediction = new(motor, capsule, snapshotPosition, App.Clock.FrameTime);
+        Camera.Main?.SceneObject.Get<CameraFollow2D>()?.Follow(visual ?? SceneObject);
+        App.State<Listeners>().Spawned?.Invoke(this);
+    }
+
+    /// Sends 30 times a second, a standing character too, and at once when the player changes his mind.
+    void SendInput()
+    {
+        var input = CanMove && localCommands is not null ? CharacterMotor2D.Bounded(localCommands.ReadMovement()) : default;
+        var now = App.Clock.FrameTime;
+        if (now >= nextSend || Vector2.DistanceSquared(input, lastSentInput) > NoticeableChange)
+        {
+            lastSentInput = input;
+            nextSend = now + 1 / InputSendRate;
+            prediction?.Record(++sequence, input, now);
+            SubmitMovementRpc(input, sequence);
+        }
+        if (prediction is null) return;
+        // The step of this frame first, then the server's news: else the character would stand still in every frame that brings some.
+        prediction.Advance(input, now);
+        if (!snapshotIsNew) return;
+        snapshotIsNew = false;
+        prediction.Reconcile(snapshotSequence, acknowledgedInput, acknowledgedSeconds, snapshotPosition, snapshotVelocity, snapshotFacing, now);
+    }
+
+    void SubmitMovementRpc(Vector2 input, uint inputSequence) =>
+        submitMovement.Send(submitMovement.Begin().Vector2(input).Packed(inputSequence));
+
+    void OnSnapshot(ulong sender, ref NetReader arguments)
+    {
+        if (!arguments.Packed32(out var snapshot) || !arguments.Packed32(out var acknowledged) || !arguments.Float(out var applied)
+            || !arguments.Vector2(out var position) || !arguments.Vector2(out var motion) || !arguments.Byte(out var direction)) return;
+        if (hasSnapshot && (int)(snapshot - snapshotSequence) <= 0) return;
+        hasSnapshot = snapshotIsNew = true;
+        snapshotSequence = snapshot;
+        snapshotAt = App.Clock.FrameTime;
+        (acknowledgedInput, acknowledgedSeconds) = (acknowledged, applied);
+        (snapshotPosition, snapshotVelocity, snapshotFacing) = (position, motion, (FacingDirection)direction);
+    }
+}

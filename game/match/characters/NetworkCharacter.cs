@@ -1,0 +1,140 @@
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Collision;
+using Pelmora.Net;
+
+namespace Pelmora.Match;
+
+/// A participant's character on the network. The server owns the truth and moves it from the owner's input; the owner
+/// draws it where his prediction has it; everybody else sees what the server publishes.
+[Priority(-50)]
+public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionState
+{
+    /// Whom the client calls when its own character has spawned.
+    sealed class Listeners { public Action<NetworkCharacter>? Spawned; }
+
+    Replicated<Vector2> velocity = null!;
+    Replicated<byte> facing = null!;
+    Replicated<string> hobrinId = null!;
+    Replicated<string> playerName = null!;
+    Replicated<byte> cosmeticIndex = null!;
+
+    HobrinCharacter hobrin = null!;
+    CharacterMotor2D motor = null!;
+    PlayerInputSource? keyboard;
+    CapsuleCollider? capsule;
+    ISocialChannel? channel;
+    SceneObject? visual;
+    MatchSession? session;
+
+    public string AuthoritativeHobrinId => hobrinId.Value;
+    public string PlayerName => playerName.Value;
+    public int CosmeticIndex => cosmeticIndex.Value;
+
+    public Vector2 AuthoritativePosition => IsServer ? motor.Position : snapshotPosition;
+    public Vector2 AuthoritativeVelocity => IsServer ? motor.Velocity : snapshotVelocity;
+    public FacingDirection AuthoritativeFacing => IsServer ? motor.Facing : snapshotFacing;
+    public bool HasAuthoritativeSnapshot => IsServer || hasSnapshot;
+    public double AuthoritativeSnapshotAge => IsServer ? 0 : App.Clock.FrameTime - snapshotAt;
+
+    /// Where the character is drawn.
+    public Vector3 PresentationPosition => (visual ?? SceneObject).Position;
+
+    public Vector2 Velocity => prediction?.Velocity ?? (IsServer ? motor.Velocity : velocity.Value);
+    public FacingDirection Facing => prediction?.Facing ?? (IsServer ? motor.Facing : (FacingDirection)facing.Value);
+    public bool IsMoving => Velocity.LengthSquared() > 0.0025f;
+    public float MaxSpeed => motor.MaxSpeed;
+
+    public bool CanMove => session is not { IsSocial: true }
+        || (IsServer ? session.SocialRules?.CanMove(hobrin.HobrinId) : channel?.CanMove) == true;
+
+    bool Eliminated => session is { IsSocial: true }
+        && (IsServer ? session.SocialRules?.Eliminated(hobrin.HobrinId) : IsOwner ? channel?.Eliminated : false) == true;
+
+    /// On a client, once for each character of its own: also after a resume.
+    public static event Action<NetworkCharacter>? LocalOwnerSpawned
+    {
+        add => App.Current.State<Listeners>().Spawned += value;
+        remove => App.Current.State<Listeners>().Spawned -= value;
+    }
+
+    protected override void OnWake()
+    {
+        velocity = Value("velocity", Formats.Vector2);
+        facing = Value("facing", Formats.Byte);
+        hobrinId = Value("hobrinId", Formats.Text(64));
+        playerName = Value("playerName", Formats.Text(128));
+        cosmeticIndex = Value("cosmeticIndex", Formats.Byte);
+        submitMovement = ToServer(Delivery.Unreliable, OnMovement);
+        reconcileOwner = ToOwner(Delivery.Unreliable, OnSnapshot);
+
+        hobrin = SceneObject.Get<HobrinCharacter>()!;
+        motor = SceneObject.Get<CharacterMotor2D>()!;
+        keyboard = SceneObject.Get<PlayerInputSource>();
+        capsule = SceneObject.Get<CapsuleCollider>();
+        channel = SceneObject.Get<ISocialChannel>();
+        visual = SceneObject.Child("Visual");
+    }
+
+    protected override void OnSpawned()
+    {
+        session = Object.Network.SceneObject.Get<MatchSession>();
+        motor.Enabled = hobrin.Enabled = IsServer;
+        if (SceneObject.Get<Body>() is { } body) body.Kind = IsServer ? BodyKind.Dynamic : BodyKind.Kinematic;
+        if (keyboard is not null) keyboard.Enabled = IsOwner;
+        localCommands = keyboard;
+        (hasSnapshot, snapshotSequence, snapshotAt, snapshotVelocity) = (false, 0, LongAgo, default);
+        snapshotPosition = new(SceneObject.Position.X, SceneObject.Position.Y);
+
+        if (IsServer) SpawnOnServer();
+        if (IsClient) SpawnOnClient();
+        if (IsOwner) SpawnForOwner();
+    }
+
+    protected override void OnDespawned()
+    {
+        hobrinId.Changed -= OnIdentity;
+        if (keyboard is not null) keyboard.Enabled = false;
+        hobrin.SetInputSource(null);
+        prediction = null;
+        hasSnapshot = false;
+    }
+
+    protected override void OnUpdate()
+    {
+        if (IsSpawned && IsOwner && IsClient) SendInput();
+    }
+
+    protected override void OnFixedStep()
+    {
+        if (IsSpawned && IsServer) ApplyInput();
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (!IsSpawned) return;
+        if (session is { IsSocial: true })
+        {
+            var gone = Eliminated;
+            if (capsule is not null) capsule.IsTrigger = gone;
+            if (IsOwner && visual is not null) visual.Active = !gone;
+        }
+        if (IsServer) Publish();
+        if (prediction is { } own && visual is not null) visual.Position = new(own.RenderedPosition, SceneObject.Position.Z);
+    }
+
+    void SpawnOnClient()
+    {
+        hobrin.SetMotionState(this);
+        var views = new List<CharacterAnimationView>();
+        SceneObject.GetAllBelow(views);
+        foreach (var view in views) view.SetMotionState(this);
+        hobrinId.Changed += OnIdentity;
+        OnIdentity("", hobrinId.Value);
+    }
+
+    void OnIdentity(string previous, string current)
+    {
+        if (current.Length > 0) hobrin.SetIdentity(current);
+    }
+}

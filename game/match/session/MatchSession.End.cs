@@ -1,0 +1,44 @@
+using Pelmora.Engine;
+
+namespace Pelmora.Match;
+
+/// How a match server ends by itself: when its players have gone for good, or nobody ever came.
+partial class MatchSession
+{
+    const double NobodyCameSeconds = 600;
+    const double EverybodyLeftSeconds = 60;
+    const double AfterGraceSeconds = 30;
+
+    Routine? heartbeats;
+    double readyAt;
+    double? emptySince;
+    bool hadPlayers, finishing;
+
+    /// Tells the platform, then ends the process with code 0.
+    public IEnumerator<IWait> FinishMatch()
+    {
+        if (!network.IsServer || finishing) yield break;
+        finishing = true;
+        if (heartbeats is not null) yield return Wait.Until(() => heartbeats.Done);
+        yield return StartRoutine(Callback("finished", "{}", _ => { }));
+        network.Shutdown();
+        App.Quit((int)Exit.Finished);
+    }
+
+    /// Asked between two heartbeats. Spectators don't keep a match alive, except to see the end of a decided one.
+    bool Deserted()
+    {
+        var now = App.Clock.RealTime;
+        if (approvals.Count > 0)
+        {
+            emptySince = null;
+            return false;
+        }
+        if (SocialRules is { GameOver: true } && broadcastObservers.Active.Count == 0 && !HoldsPlaces()) return true;
+        if (!hadPlayers) return now - readyAt >= NobodyCameSeconds;
+        emptySince ??= now;
+        return now - emptySince >= Math.Max(EverybodyLeftSeconds, graceMs / 1000.0 + AfterGraceSeconds);
+    }
+
+    bool HoldsPlaces() => registry?.Bindings.Any(binding => binding.ActiveAt(App.Clock.UtcMs)) ?? false;
+}

@@ -1,0 +1,130 @@
+using System.Globalization;
+using System.Net;
+using Pelmora.Engine;
+using Pelmora.Modes.Social;
+
+namespace Pelmora.Match;
+
+/// The match server's start and its reports to the platform. Supervisors read the exit code and a few fixed lines.
+partial class MatchSession
+{
+    const double SceneSeconds = 20;
+    const double HeartbeatSeconds = 2;
+    const int Attempts = 3;
+    const int SecretBytes = 32;
+
+    /// Why a match server ends by itself.
+    enum Exit { Finished = 0, BadConfiguration = 2, NoPort = 3, NoScene = 4, SceneTooSlow = 5, NotReady = 6, PlatformGone = 7 }
+
+    string gameVersion = "", protocolVersion = "", internalApi = "";
+    byte[] secret = [];
+    int maxPlayers;
+    long graceMs;
+    ushort port;
+    bool gameplayLoaded;
+
+    /// Runs for as long as the process serves its match.
+    public IEnumerator<IWait> StartDedicatedServer()
+    {
+        if (!Configure()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid dedicated server configuration."); yield break; }
+        if (IsSocial)
+        {
+            App.Frame.TargetRate = 60;
+            if (!PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
+        }
+        SocialVisibilitySystem.Ensure(network);
+
+        network.Approve = Approve;
+        var started = network.StartServer(IPAddress.Any, port);
+        Diagnostic("server-start", $"started={started} port={port}");
+        if (!started) { Fail(Exit.NoPort, "HOBRIN: could not bind the game server transport."); yield break; }
+        if (!network.LoadScene(GameplayScene)) { Fail(Exit.NoScene, "HOBRIN: could not load the gameplay scene."); yield break; }
+
+        var deadline = App.Clock.RealTime + SceneSeconds;
+        while (!gameplayLoaded)
+        {
+            if (App.Clock.RealTime >= deadline) { App.Quit((int)Exit.SceneTooSlow); yield break; }
+            yield return Wait.Frame;
+        }
+
+        var ready = false;
+        for (var attempt = 0; attempt < Attempts && !ready; attempt++)
+        {
+            yield return StartRoutine(Callback("ready", "{}", succeeded => ready = succeeded));
+            if (!ready) yield return Wait.Seconds(1);
+        }
+        if (!ready) { App.Quit((int)Exit.NotReady); yield break; }
+        App.Log.Message($"HOBRIN_READY match={MatchId} room={RoomCode} port={port}");
+        yield return heartbeats = StartRoutine(SendHeartbeats());
+    }
+
+    IEnumerator<IWait> SendHeartbeats()
+    {
+        var failures = 0;
+        readyAt = App.Clock.RealTime;
+        while (network.IsServer && !finishing)
+        {
+            yield return Wait.Seconds(HeartbeatSeconds);
+            if (finishing) yield break;
+            if (Deserted())
+            {
+                StartRoutine(FinishMatch());
+                yield break;
+            }
+            string? reply = null;
+            yield return StartRoutine(Callback("heartbeat", Json.Write(BuildHeartbeat()), _ => { }, body => reply = body));
+            if (reply is not null && ApplyObserverRevocations(reply)) failures = 0;
+            else if (++failures == Attempts)
+            {
+                network.Shutdown();
+                App.Quit((int)Exit.PlatformGone);
+                yield break;
+            }
+        }
+    }
+
+    void Fail(Exit code, string message)
+    {
+        App.Log.Error(message);
+        App.Quit((int)code);
+    }
+
+    /// Reads the options and variables and says whether they describe a match that can be served.
+    bool Configure()
+    {
+        var options = App.Arguments;
+        MatchId = options.Value("--match-id") ?? "";
+        RoomCode = options.Value("--room-code") ?? "";
+        gameVersion = options.Value("--game-version") ?? "";
+        protocolVersion = options.Value("--protocol-version") ?? "";
+        GameMode = options.Value("--game-mode") ?? Sandbox;
+        internalApi = (App.Environment.Read("HOBRIN_INTERNAL_API_URL") ?? "").TrimEnd('/');
+        return Ids.Valid(MatchId)
+            && ushort.TryParse(options.Value("--port"), NumberStyles.None, CultureInfo.InvariantCulture, out port) && port >= 1024
+            && int.TryParse(options.Value("--max-players"), NumberStyles.None, CultureInfo.InvariantCulture, out maxPlayers)
+            && maxPlayers is >= 2 and <= 16
+            && gameVersion.Length > 0 && protocolVersion.Length > 0
+            && (IsSocial ? maxPlayers is >= 4 and <= 6 : GameMode == Sandbox)
+            && Uri.TryCreate(internalApi, UriKind.Absolute, out var api) && api.IsLoopback
+            && (api.Scheme == Uri.UriSchemeHttp || api.Scheme == Uri.UriSchemeHttps)
+            && TryReadSecret(App.Environment.Read("HOBRIN_MATCH_SECRET"));
+    }
+
+    bool TryReadSecret(string? text)
+    {
+        var bytes = new byte[SecretBytes + 3];
+        if (string.IsNullOrEmpty(text) || !Convert.TryFromBase64String(text, bytes, out var length) || length != SecretBytes) return false;
+        secret = bytes[..length];
+        return true;
+    }
+
+    bool PrepareResume()
+    {
+        var text = App.Environment.Read("HOBRIN_SOCIAL_CONFIG");
+        if (!Json.TryRead<ResumeConfiguration>(string.IsNullOrEmpty(text) ? "{}" : text, out var configuration)) return false;
+        graceMs = configuration.ReconnectGraceMs;
+        try { registry = new(maxPlayers, graceMs); }
+        catch (ArgumentException) { return false; }
+        return true;
+    }
+}

@@ -1,0 +1,94 @@
+using Pelmora.Broadcast;
+using Pelmora.Engine;
+using Pelmora.Net;
+
+namespace Pelmora.Match;
+
+/// The one network session of a program, beside its `Network`: a player's or a spectator's way into a match,
+/// or the match server itself. It knows which match this is and how it is played.
+public sealed partial class MatchSession : Component
+{
+    public const string Sandbox = "Sandbox";
+    public const string Social = "SocialDeduction";
+
+    const string BadApiUrl = "A plain absolute HTTP(S) API base URL is required.";
+
+    Network network = null!;
+    string? fault;
+
+    /// On while the player is in the lobby.
+    public SceneObject? LobbyCamera { get; set; }
+
+    public LobbyClientSettings ClientSettings => App.State<LobbyClientSettings>();
+    public string MatchId { get; private set; } = "";
+    public string RoomCode { get; private set; } = "";
+    public string GameMode { get; set; } = Sandbox;
+    public bool IsSocial => GameMode == Social;
+    public string GameplayScene => IsSocial ? Social : ClientSettings.gameplayScene;
+
+    /// This program watches; it does not play.
+    public bool IsBroadcastObserver { get; set; }
+
+    /// The rules of the running social match; only a server has them.
+    public ISocialRules? SocialRules { get; set; }
+
+    /// The word after an option's first occurrence; none when it is absent or last.
+    public static string? Argument(IReadOnlyList<string> words, string name) => new Arguments(words).Value(name);
+
+    protected override void OnWake()
+    {
+        network = SceneObject.Get<Network>() ?? throw new InvalidOperationException("A match session needs a network beside it.");
+        if (App.Arguments.Value("--api-url") is { Length: > 0 } url)
+        {
+            if (!PlainHttp(url))
+            {
+                fault = BadApiUrl;
+                throw new ArgumentException(BadApiUrl);
+            }
+            ClientSettings.apiBaseUrl = url.TrimEnd('/');
+        }
+        BroadcastSession.Ensure(network);
+        network.ClientConnected += OnClientConnected;
+        network.ClientDisconnected += OnClientDisconnected;
+        network.SceneChanged += OnSceneChanged;
+        network.LinkChanged += LogLink;
+        network.LinkFailed += LogLinkFailure;
+    }
+
+    protected override void OnUpdate()
+    {
+        if (registry is not null && network.IsServer) KeepSocialPlayers(registry);
+    }
+
+    protected override void OnDestroy()
+    {
+        if (network is null) return;
+        network.ClientConnected -= OnClientConnected;
+        network.ClientDisconnected -= OnClientDisconnected;
+        network.SceneChanged -= OnSceneChanged;
+        network.LinkChanged -= LogLink;
+        network.LinkFailed -= LogLinkFailure;
+    }
+
+    void OnClientConnected(ulong client)
+    {
+        if (network.IsServer) Arrived(client);
+        else EnterMatch(client);
+    }
+
+    void OnClientDisconnected(ulong client)
+    {
+        if (network.IsServer) Left(client);
+        else LoseMatch(client);
+    }
+
+    void OnSceneChanged(SceneEvent change, ulong client, string scene)
+    {
+        LogScene(change, client, scene);
+        if (network.IsServer && change == SceneEvent.LoadCompleted && scene == GameplayScene) gameplayLoaded = true;
+    }
+
+    static bool PlainHttp(string text) =>
+        Uri.TryCreate(text, UriKind.Absolute, out var url) && (url.Scheme == Uri.UriSchemeHttp || url.Scheme == Uri.UriSchemeHttps)
+        && url.UserInfo.Length == 0 && url.Query.Length == 0 && url.Fragment.Length == 0 && !text.Contains('?') && !text.Contains('#');
+}

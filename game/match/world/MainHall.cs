@@ -1,0 +1,61 @@
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Audio;
+using Pelmora.Engine.Collision;
+using Pelmora.Engine.Drawing;
+using Pelmora.Presentation;
+
+namespace Pelmora.Match;
+
+/// "MainHallMultiplayer": the main hall, a passage and engineering, where cooperative matches are played.
+public static class MainHall
+{
+    public const string Name = "MainHallMultiplayer";
+
+    static readonly FloorPlan plan = new(
+        (new(-6.27f, -3.4f), new(6.27f, 2.6f)),
+        (new(-0.9f, -5), new(0.9f, -3.4f)),
+        (new(-4.2f, -9), new(4.2f, -5)));
+
+    public static void Build(Scene scene)
+    {
+        var walls = scene.Create("Walls");
+        foreach (var (min, max) in plan.Walls())
+            walls.Add<BoxCollider>(wall => (wall.Size, wall.Offset) = (max - min, (min + max) / 2));
+
+        // The two rooms overlap in the passage, so that nobody flickers at the door.
+        Room(scene, RoomId.MainHall, new(-6.27f, 2.6f), new(6.27f, 2.6f), new(6.27f, -3.4f), new(0.9f, -3.4f),
+            new(0.9f, -4.5f), new(-0.9f, -4.5f), new(-0.9f, -3.4f), new(-6.27f, -3.4f));
+        Room(scene, RoomId.Engineering, new(-4.2f, -9), new(4.2f, -9), new(4.2f, -5), new(0.9f, -5),
+            new(0.9f, -3.9f), new(-0.9f, -3.9f), new(-0.9f, -5), new(-4.2f, -5));
+
+        var things = new SpriteSheet(scene.App.Resources, "Art/Things");
+        House.Draw(scene, "Art/MainHall", things);
+        Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f));
+        Thing(scene, "Diagnostic terminal", things["Diagnostics"], new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f));
+        Thing(scene, "Cooling control", things["Cooling"], new(-0.8f, -6), "engineering-cooling-01", RoomId.Engineering, new(0.6f, 0.3f));
+        Thing(scene, "Calibration console", things["Calibration"], new(0.8f, -6), "engineering-calibration-01", RoomId.Engineering, new(0.6f, 0.3f));
+        House.Stand(scene, "Signal console", things["Telegraph"], new(0, 2.3f));
+
+        var eye = scene.Create("Main camera");
+        eye.Position = new(0, 0, -10);
+        eye.Add<Camera>(camera =>
+        {
+            (camera.IsMain, camera.Orthographic, camera.Size, camera.LowerInFront) = (true, true, 3.4f, true);
+            camera.Background = new(0.024f, 0.11f, 0.1f);
+        });
+        eye.Add<Listener>();
+        eye.Add<CameraFollow2D>().SetWorldBounds(new(-6.7f, -9.4f), new(6.7f, 3.6f));
+    }
+
+    static void Room(Scene scene, string id, params Vector2[] contour) => scene.Create("Room " + id).Add<RoomVolume2D>().Configure(id, contour);
+
+    /// A console or a post: solid, with an id under which the modes know it.
+    static SceneObject Thing(Scene scene, string name, Sprite sprite, Vector2 at, string id, string room, Vector2 solid)
+    {
+        var thing = House.Stand(scene, name, sprite, at).SceneObject;
+        thing.Add<WorldEntity>(entity => (entity.EntityId, entity.RoomId) = (id, room));
+        thing.Add<BoxCollider>(box => box.Size = solid);
+        return thing;
+    }
+}

@@ -1,0 +1,28 @@
+namespace Pelmora.Local;
+
+/// The agent runtime as a part of this program. It serves games that know the bridge token of its environment.
+public static class LocalAgent
+{
+    public const string Strolls = "stroll";
+
+    /// It strolls, or plays a piece of mischief by its name.
+    public static IEnumerable<string> Names => Mischief.Scripts.Keys.Prepend(Strolls);
+
+    public static async Task<WebApplication?> Start(Settings settings)
+    {
+        if (Environment.GetEnvironmentVariable("HOBRIN_BRIDGE_TOKEN") is not { Length: > 0 } token) return null;
+        var name = settings.Agent;
+        var runtime = new AgentRuntime(token, session => name == Strolls ? Stroller.Play(session) : Mischief.Play(name, session));
+        try
+        {
+            var (host, address) = await AgentRuntime.Start(runtime, settings.AgentPort);
+            Console.WriteLine($"Agent runtime ({name}) at {address}");
+            return host;
+        }
+        catch (IOException taken)
+        {
+            Console.Error.WriteLine($"No agent runtime here: {taken.Message}");
+            return null;
+        }
+    }
+}

@@ -1,0 +1,47 @@
+using System.ComponentModel;
+using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
+
+namespace Pelmora.Local;
+
+/// Runs the game's program to its end and gives its exit code. Cancelling kills it.
+public delegate Task<int> RunGame(IReadOnlyList<string> options, IReadOnlyDictionary<string, string> variables, Action<string> said, CancellationToken kill);
+
+static class GameProgram
+{
+    /// What belongs to the one who started this program, and to no server.
+    static readonly string[] Private = ["HOBRIN_BRIDGE_TOKEN", "HOBRIN_OBSERVER_TICKET", "HOBRIN_OBSERVER_ADMISSION"];
+
+    public static RunGame At(string path) => async (options, variables, said, kill) =>
+    {
+        using var process = Start(path, options, variables, redirect: true);
+        process.OutputDataReceived += (_, line) => Say(line.Data);
+        process.ErrorDataReceived += (_, line) => Say(line.Data);
+        process.BeginOutputReadLine();
+        process.BeginErrorReadLine();
+        using var killing = kill.Register(() => process.Kill(entireProcessTree: true));
+        await process.WaitForExitAsync(CancellationToken.None);
+        return process.ExitCode;
+
+        void Say(string? line) { if (!string.IsNullOrEmpty(line)) said(line); }
+    };
+
+    /// An operation error says why the program can't be started.
+    public static Process Start(string path, IReadOnlyList<string> options, IReadOnlyDictionary<string, string> variables, bool redirect)
+    {
+        var start = new ProcessStartInfo(path, options) { RedirectStandardOutput = redirect, RedirectStandardError = redirect };
+        foreach (var name in Private) start.Environment.Remove(name);
+        foreach (var (name, value) in variables) start.Environment[name] = value;
+        try { return Process.Start(start)!; }
+        catch (Win32Exception error) { throw new InvalidOperationException($"{path} can't be started: {error.Message}", error); }
+    }
+
+    /// Free a moment ago: the program that gets it must still cope with a taken one.
+    public static int FreeUdpPort()
+    {
+        using var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
+        socket.Bind(new IPEndPoint(IPAddress.Any, 0));
+        return ((IPEndPoint)socket.LocalEndPoint!).Port;
+    }
+}

@@ -1,0 +1,110 @@
+using System.Net;
+using System.Runtime.InteropServices;
+using System.Text.Json;
+using Microsoft.AspNetCore.Connections;
+
+namespace Pelmora.Local;
+
+/// The services that the game needs from outside, for one machine: they answer on loopback only and end when nobody asks.
+public sealed class LocalService : IAsyncDisposable
+{
+    static readonly TimeSpan Silence = TimeSpan.FromMinutes(1);
+    const int LargestRequest = 16 * 1024;
+
+    readonly WebApplication web;
+    readonly TimeProvider time;
+    readonly Log log;
+    long lastHeard;
+
+    LocalService(Settings settings, RunGame run)
+    {
+        time = settings.Time;
+        lastHeard = time.GetTimestamp();
+        log = new(settings.Log);
+        var builder = WebApplication.CreateEmptyBuilder(new() { ContentRootPath = AppContext.BaseDirectory });
+        builder.WebHost.UseKestrelCore().ConfigureKestrel(kestrel =>
+        {
+            kestrel.Listen(IPAddress.Loopback, settings.Port);
+            kestrel.Limits.MaxRequestBodySize = LargestRequest;
+        });
+        builder.Services.AddRoutingCore();
+        builder.Services.Configure<HostOptions>(host => host.ShutdownTimeout = TimeSpan.FromSeconds(1));
+        builder.Services.Configure<RouteHandlerOptions>(handlers => handlers.ThrowOnBadRequest = true);
+        builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.RespectNullableAnnotations = true);
+        web = builder.Build();
+        web.Use(Answer);
+        web.MapLobbies(new(settings, log, run));
+    }
+
+    public string Address => web.Urls.First();
+
+    /// Serves until nobody has asked for a while. Where another copy serves already, this one is not needed.
+    public static async Task<int> Run(Settings settings)
+    {
+        try
+        {
+            await using var service = await Start(settings, GameProgram.At(settings.Game));
+            // Who writes to a file was started by a game, perhaps from a terminal, and mustn't end with either.
+            if (settings.Log is not null && !OperatingSystem.IsWindows()) _ = NewSession();
+            await service.Quiet();
+        }
+        catch (IOException taken) when (taken.InnerException is AddressInUseException) { }
+        return 0;
+    }
+
+    public static async Task<LocalService> Start(Settings settings, RunGame run)
+    {
+        var service = new LocalService(settings, run);
+        try { await service.web.StartAsync(); }
+        catch
+        {
+            await service.DisposeAsync();
+            throw;
+        }
+        service.log.Begin($"Serving at {service.Address}");
+        return service;
+    }
+
+    /// Waits until a minute has passed without a request, or somebody ends the program.
+    public async Task Quiet()
+    {
+        var stopping = web.Lifetime.ApplicationStopping;
+        while (!stopping.IsCancellationRequested)
+        {
+            var left = Silence - time.GetElapsedTime(Volatile.Read(ref lastHeard));
+            if (left <= TimeSpan.Zero) return;
+            await Task.Delay(left, time, stopping).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+        }
+    }
+
+    public ValueTask DisposeAsync() => web.DisposeAsync();
+
+    [DllImport("libc", EntryPoint = "setsid")]
+    static extern int NewSession();
+
+    /// Every failure is answered with a code for programs and a sentence for players.
+    async Task Answer(HttpContext call, RequestDelegate next)
+    {
+        Volatile.Write(ref lastHeard, time.GetTimestamp());
+        Refusal refusal;
+        try
+        {
+            // A web page may have led its own name to this machine.
+            if (call.Request.Host.Host is not ("127.0.0.1" or "localhost")) throw new Refusal(403, "wrong_host", "This service is for this machine only.");
+            await next(call);
+            if (call.Response.StatusCode < 400 || call.Response.HasStarted) return;
+            refusal = call.Response.StatusCode is 404 or 405 ? new(call.Response.StatusCode, "unknown_request", "This service doesn't know such a request.") : Unreadable(call.Response.StatusCode);
+        }
+        catch (Refusal refused) { refusal = refused; }
+        catch (BadHttpRequestException bad) { refusal = Unreadable(bad.StatusCode); }
+        catch (Exception error) when (!call.RequestAborted.IsCancellationRequested)
+        {
+            log.Write($"A request has failed. {error}");
+            refusal = new(500, "internal_error", "The service has made a mistake. Please try again.");
+        }
+        call.Response.StatusCode = refusal.Status;
+        await call.Response.WriteAsJsonAsync(new ErrorEnvelope(new(refusal.Code, refusal.Message)), JsonSerializerOptions.Web);
+    }
+
+    static Refusal Unreadable(int status) => new(status, "invalid_request", "The request can't be read.");
+}

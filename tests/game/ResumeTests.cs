@@ -1,0 +1,213 @@
+using System.Text.Json;
+using Hobrin;
+using Pelmora.Engine;
+using Pelmora.Net;
+
+namespace Pelmora.Match;
+
+public class ResumeTests
+{
+    /// Just enough of a social player's channel to leave, to drop and to come back.
+    sealed class Channel : NetComponent, ISocialChannel
+    {
+        Call credential = null!, acknowledge = null!, leave = null!, left = null!;
+
+        public string Self => SceneObject.Get<HobrinCharacter>()!.HobrinId;
+        public bool CanMove => true;
+        public bool Eliminated => false;
+        public ulong ConnectionGeneration => 1;
+        public bool ExplicitLeaveAcknowledged { get; private set; }
+
+        MatchSession Session => Object.Network.SceneObject.Get<MatchSession>()!;
+
+        protected override void OnWake()
+        {
+            credential = ToOwner(Delivery.Reliable, (ulong _, ref NetReader reader) =>
+            {
+                if (reader.Text(out var text) && reader.Int64(out var expiry) && reader.UInt64(out var generation))
+                    Session.AcceptResumeCredential(Self, generation, text, expiry);
+            });
+            acknowledge = ToServer(Delivery.Reliable, (ulong sender, ref NetReader reader) =>
+            {
+                if (reader.UInt64(out var generation)) Session.AcknowledgeResume(Self, generation, sender);
+            });
+            leave = ToServer(Delivery.Reliable, (ulong _, ref NetReader _) => { Session.RevokeResume(Self); left.Send(); });
+            left = ToOwner(Delivery.Reliable, (ulong _, ref NetReader _) => ExplicitLeaveAcknowledged = true);
+        }
+
+        public void SendResumeCredential(string text, long expiresAtUnixMs, ulong generation) =>
+            credential.Send(credential.Begin().Text(text).Int64(expiresAtUnixMs).UInt64(generation));
+        public void AcknowledgeResumeCredential(ulong generation) => acknowledge.Send(acknowledge.Begin().UInt64(generation));
+        public void RequestExplicitLeave() => leave.Send();
+    }
+
+    sealed class Rules : ISocialRules
+    {
+        public bool GameOver { get; set; }
+        public bool CanMove(string hobrin) => true;
+        public bool Eliminated(string hobrin) => false;
+    }
+
+    static Station SocialMatch()
+    {
+        var station = new Station(MatchSession.Social, 4);
+        Prepare(station.Server);
+        station.Server.Session.SocialRules = new Rules();
+        station.Web.Answer = request => request.Path.EndsWith("/resume") ? (200, Json.Write(Exchange(station, request.Body))) : (200, "");
+        return station;
+    }
+
+    static void Prepare(Side side) => side.Network.Templates.Add(NetTemplates.Player, scene =>
+    {
+        var made = PlayerTemplate.Make(scene);
+        made.SceneObject.Add<Channel>();
+        return made;
+    });
+
+    /// What the lobby service makes of a credential.
+    static JoinInfo Exchange(Station station, string body)
+    {
+        var credential = JsonDocument.Parse(body).RootElement.GetProperty("resumeCredential").GetString();
+        Assert.True(ResumeCredentialCodec.TryVerify(credential, Station.Secret, out var payload));
+        var kept = TicketClaims.Read<ResumeCredentialClaims>(payload)!;
+        var claims = station.Claims(kept.playerName);
+        (claims.hobrinId, claims.resume, claims.resumeGeneration, claims.resumeCredentialId) = (kept.hobrinId, true, kept.generation, kept.credentialId);
+        return station.Admission(claims);
+    }
+
+    static Side Player(Station station)
+    {
+        var client = station.Client();
+        Prepare(client);
+        client.App.Do(() => client.Session.Connect(station.Admission()));
+        station.Until(() => client.Session.HasPrivateResumeCredential);
+        return client;
+    }
+
+    static void Drop(Station station, Side client)
+    {
+        station.Server.App.Do(() => station.Server.Network.Disconnect(client.Network.LocalClientId));
+        station.Until(() => client.Heard.Contains("Connection was lost. You can reconnect from the lobby."));
+    }
+
+    [Fact]
+    public void DroppedPlayerGoesOnWhereItStood()
+    {
+        using var station = SocialMatch();
+        var client = Player(station);
+        var steering = new Steering { Value = new(1, 0) };
+        client.Own!.SetLocalInputSource(steering);
+        station.Seconds(1);
+        Drop(station, client);
+
+        var kept = Assert.Single(station.Server.Session.RetainedSocialPlayers);
+        var place = kept.SceneObject.Position;
+        Assert.Equal(default, kept.Velocity);
+        station.Seconds(5);
+        Assert.Equal(place, kept.SceneObject.Position);
+
+        Assert.True(client.Session.CanResume);
+        client.App.Do(client.Session.ResumeConnection);
+        Assert.True(client.Session.IsResuming);
+        station.Until(() => client.Own is not null);
+        Assert.False(client.Session.IsResuming);
+        Assert.Equal(place, station.Server.Character(2)!.SceneObject.Position);
+        Assert.Single(station.Server.Network.Spawned);
+        Assert.Equal(2ul, station.Server.Session.TryGetApprovedPlayer(2, out var claims) ? claims.connectionGeneration : 0);
+    }
+
+    [Fact]
+    public void CharacterGoesWhenNobodyComesBack()
+    {
+        using var station = SocialMatch();
+        var client = Player(station);
+        Drop(station, client);
+        station.Seconds(29);
+        Assert.Single(station.Server.Network.Spawned);
+        station.Seconds(2);
+        Assert.Empty(station.Server.Network.Spawned);
+        Assert.Empty(station.Server.Session.RetainedSocialPlayers);
+    }
+
+    [Fact]
+    public void WhoLeavesByHimselfDoesNotComeBack()
+    {
+        using var station = SocialMatch();
+        var client = Player(station);
+        client.App.Do(client.Session.Disconnect);
+        station.Until(() => client.Heard.Contains("Disconnected from the room."));
+        Assert.False(client.Session.CanResume);
+        station.Until(() => station.Server.Network.Spawned.Count == 0, 1);
+    }
+
+    [Theory]
+    [InlineData(503, "", "Server is unavailable. Check your connection and try again.")]
+    [InlineData(409, """{"error":{"code":"resume_busy","message":"A little patience, please."}}""", "A little patience, please.")]
+    [InlineData(200, """{"port":7777}""", "Could not resume this match.")]
+    [InlineData(200, "<html>", "The server returned an invalid response.")]
+    public void FailedResumeLeavesTheLobbyFree(int status, string body, string told)
+    {
+        using var station = SocialMatch();
+        var client = Player(station);
+        Drop(station, client);
+        station.Web.Answer = request => request.Path.EndsWith("/resume") ? (status, body) : (200, "");
+        client.App.Do(client.Session.ResumeConnection);
+        station.Until(() => client.Heard.Count == 3);
+        Assert.Equal(told, client.Heard[2]);
+        Assert.False(client.Session.IsResuming);
+        Assert.True(client.Session.CanResume);
+    }
+
+    [Fact]
+    public void ForgottenResumeEndsWithoutAWord()
+    {
+        using var station = SocialMatch();
+        var client = Player(station);
+        Drop(station, client);
+        client.App.Do(client.Session.ResumeConnection);
+        client.App.Do(client.Session.Disconnect);
+        station.Seconds(1);
+        station.Until(() => station.Web.To("/resume").Any());
+        station.Seconds(3);
+        Assert.Equal("Disconnected from the room.", client.Heard[^1]);
+        Assert.False(client.Session.IsResuming || client.Network.IsListening);
+    }
+
+    [Fact]
+    public void DecidedMatchEndsWithItsLastPlayer()
+    {
+        using var station = SocialMatch();
+        var client = Player(station);
+        ((Rules)station.Server.Session.SocialRules!).GameOver = true;
+        station.Seconds(5);
+        Assert.False(station.Server.App.Quitting);
+        client.App.Do(client.Session.Disconnect);
+        station.Until(() => station.Server.App.Quitting, 10);
+        Assert.Equal(0, station.Server.App.ExitCode);
+    }
+
+    [Fact]
+    public void SpectatorWatchesUntilItsSessionIsRevoked()
+    {
+        using var station = SocialMatch();
+        var identity = new ObserverTicketClaims
+        {
+            audience = ObserverTicketCodec.Audience, lobbyId = Station.MatchId, broadcastSessionId = new('b', 32), observerId = new('c', 32),
+            gameVersion = "0.10.0", protocolVersion = "4", expiresAt = station.Time.UtcMs / 1000 + 60, nonce = new('d', 32), connectionGeneration = 1,
+        };
+        var admission = station.Admission();
+        admission.joinTicket = ObserverTicketCodec.Sign(TicketClaims.Write(identity), Station.Secret);
+        var watcher = station.Client();
+        watcher.App.Do(() => watcher.Session.ConnectObserver(admission, identity));
+        station.Until(() => watcher.Heard.Contains("connected"));
+        Assert.Contains("HOBRIN_OBSERVER_CONNECTED", station.Server.Log);
+        Assert.Null(watcher.Own);
+        Assert.True(station.Server.Session.IsObserver(1));
+
+        station.Until(() => station.Web.To("/heartbeat").Any(request => request.Body.Contains($$"""{"broadcastSessionId":"{{identity.broadcastSessionId}}","observerId":"{{identity.observerId}}","connectionGeneration":1}""")));
+        station.Web.Answer = _ => (200, $$"""{"revokedObserverSessions":["{{identity.broadcastSessionId}}"]}""");
+        station.Until(() => watcher.Heard.Contains("Observer session ended."));
+        Assert.Contains("HOBRIN_OBSERVER_DISCONNECTED", station.Server.Log);
+        Assert.DoesNotContain("HOBRIN_PLAYER", station.Server.Log);
+    }
+}

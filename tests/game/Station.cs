@@ -1,0 +1,135 @@
+using System.Numerics;
+using Hobrin;
+using Pelmora.Engine;
+using Pelmora.Net;
+
+namespace Pelmora.Match;
+
+/// A match server and its clients, each a program of its own, on one moved clock and a network in memory.
+sealed class Station : IDisposable
+{
+    public const ushort Port = 7777;
+    public static readonly string MatchId = new('a', 32);
+    public static readonly byte[] Secret = [.. Enumerable.Range(1, 32).Select(each => (byte)each)];
+
+    readonly List<Side> sides = [];
+    int tickets;
+
+    /// Options and variables stand where the test does not give others.
+    public Station(string mode = MatchSession.Sandbox, int players = 8, Dictionary<string, string?>? instead = null, bool start = true)
+    {
+        Medium = new(Time);
+        var options = new Dictionary<string, string?>
+        {
+            ["--match-id"] = MatchId, ["--room-code"] = "K7Q2MD", ["--game-version"] = "0.10.0", ["--protocol-version"] = "4",
+            ["--game-mode"] = mode, ["--port"] = Port.ToString(), ["--max-players"] = players.ToString(),
+            ["HOBRIN_INTERNAL_API_URL"] = Web.Url + "/", ["HOBRIN_MATCH_SECRET"] = Convert.ToBase64String(Secret),
+        };
+        foreach (var (name, value) in instead ?? []) options[name] = value;
+        Server = Add(new(this, StartScenes.MatchServer,
+            ["--dedicated-server", .. options.Where(each => each.Key.StartsWith("--") && each.Value is not null).SelectMany(each => new[] { each.Key, each.Value! })],
+            options.Where(each => !each.Key.StartsWith("--") && each.Value is not null).ToDictionary(each => each.Key, each => each.Value!)));
+        if (start) Until(() => Server.Log.Contains("HOBRIN_READY"));
+    }
+
+    public MovedTime Time { get; } = new();
+    public MemoryNet Medium { get; }
+    public WebStub Web { get; } = new();
+    public Side Server { get; }
+
+    public JoinTicketClaims Claims(string name = "Ada") => new()
+    {
+        lobbyId = MatchId, playerName = name, gameVersion = "0.10.0", protocolVersion = "4", expiresAt = Time.UtcMs / 1000 + 60,
+        nonce = (++tickets).ToString("x32"), hobrinId = (1000 + tickets).ToString("x32"), connectionGeneration = 1,
+    };
+
+    public JoinInfo Admission(JoinTicketClaims? claims = null) => new()
+    {
+        lobbyId = MatchId, roomCode = "K7Q2MD", host = "127.0.0.1", port = Port, gameMode = Server.Session.GameMode,
+        joinTicket = JoinTicketCodec.Sign(TicketClaims.Write(claims ?? Claims()), Secret),
+    };
+
+    public Side Client(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], []));
+
+    /// A client whose character stands in the hall.
+    public Side Joined(string name = "Ada")
+    {
+        var client = Client();
+        client.App.Do(() => client.Session.Connect(Admission(Claims(name))));
+        Until(() => client.Own is not null);
+        return client;
+    }
+
+    public void Tick(int frames = 1, double delta = 1.0 / 60)
+    {
+        for (var i = 0; i < frames; i++)
+        {
+            Time.Move(delta);
+            foreach (var side in sides) if (!side.App.Quitting) side.App.Tick();
+        }
+    }
+
+    public void Seconds(double seconds) => Tick((int)Math.Round(seconds * 60));
+
+    /// Lets answers from the web arrive between the frames.
+    public void Until(Func<bool> test, double seconds = 100, double delta = 1.0 / 60)
+    {
+        for (var left = seconds; left > 0; left -= delta)
+        {
+            if (test()) return;
+            Tick(1, delta);
+            Thread.Sleep(1);
+        }
+        throw new TimeoutException("It did not happen. " + string.Concat(sides.Select(side => side.Log)));
+    }
+
+    public void Dispose()
+    {
+        foreach (var side in sides) side.App.Dispose();
+        Web.Dispose();
+    }
+
+    Side Add(Side side)
+    {
+        sides.Add(side);
+        return side;
+    }
+}
+
+/// One program.
+sealed class Side
+{
+    readonly StringWriter output = new();
+
+    public Side(Station station, string scene, IReadOnlyList<string> arguments, Dictionary<string, string> variables)
+    {
+        App = new(new()
+        {
+            Arguments = ["--batch", "--no-graphics", "--data", Path.Combine(Path.GetTempPath(), "pelmora-tests-none"), .. arguments],
+            Environment = variables, Time = station.Time, Output = output,
+        });
+        StartScenes.Register(App);
+        App.Scenes.Register(MatchSession.Social, _ => { });
+        App.Start(scene);
+        Session = App.Scenes.First<MatchSession>()!;
+        Network = App.Scenes.First<Network>()!;
+        Network.Settings.Transport = new MemoryTransport(station.Medium);
+        Session.Connected += () => Heard.Add("connected");
+        Session.Disconnected += reason => Heard.Add(reason);
+    }
+
+    public App App { get; }
+    public MatchSession Session { get; }
+    public Network Network { get; }
+    public List<string> Heard { get; } = [];
+    public string Log => output.ToString();
+
+    public NetworkCharacter? Own => Network.LocalPlayerObject?.SceneObject.Get<NetworkCharacter>();
+    public NetworkCharacter? Character(ulong client) => Network.Spawned.FirstOrDefault(each => each.OwnerClientId == client)?.SceneObject.Get<NetworkCharacter>();
+}
+
+sealed class Steering : IMovementInputSource
+{
+    public Vector2 Value;
+    public Vector2 ReadMovement() => Value;
+}

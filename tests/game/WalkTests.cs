@@ -1,0 +1,108 @@
+using System.Numerics;
+
+namespace Pelmora.Match;
+
+public class WalkTests
+{
+    static (Side Client, NetworkCharacter Own, Steering Steering) Steered(Station station)
+    {
+        var client = station.Joined();
+        var steering = new Steering();
+        client.Own!.SetLocalInputSource(steering);
+        station.Seconds(0.5);
+        return (client, client.Own, steering);
+    }
+
+    [Fact]
+    public void OwnCharacterMovesAtOnceAndAgreesWithTheServer()
+    {
+        using var station = new Station();
+        station.Medium.Delay = 0.15;
+        station.Medium.Loss = 0.02;
+        var (_, own, steering) = Steered(station);
+        var start = own.PresentationPosition;
+        steering.Value = new(1, 0);
+        station.Tick();
+        Assert.True(own.PresentationPosition.X > start.X);
+        var worst = 0f;
+        for (var frame = 0; frame < 240; frame++)
+        {
+            station.Tick();
+            worst = Math.Max(worst, own.VisibleCorrection);
+            if (frame == 90) steering.Value = new(-1, 1);
+            if (frame == 180) steering.Value = default;
+        }
+        station.Seconds(1);
+        Assert.InRange(worst, 0, 0.3);
+        var truth = station.Server.Character(1)!;
+        Assert.True(Vector2.Distance(truth.AuthoritativePosition, new(own.PresentationPosition.X, own.PresentationPosition.Y)) < 0.01f);
+        Assert.True(Vector3.Distance(own.SceneObject.Position, own.PresentationPosition) < 0.01f);
+    }
+
+    [Fact]
+    public void RoomsFollowTheFeet()
+    {
+        using var station = new Station();
+        var (client, own, steering) = Steered(station);
+        var heard = new List<string>();
+        var rooms = new[] { own, station.Server.Character(1)! }.Select(each => each.SceneObject.Get<NetworkRoomMembership>()!).ToArray();
+        foreach (var room in rooms) room.RoomChanged += (from, to, revision) => heard.Add($"{from} > {to} {revision}");
+        Assert.All(rooms, room => Assert.Equal((RoomId.MainHall, 0u), (room.CurrentRoomId, room.Revision)));
+
+        void WalkTo(float x, float y) => station.Until(() =>
+        {
+            var way = new Vector2(x, y) - new Vector2(own.PresentationPosition.X, own.PresentationPosition.Y);
+            steering.Value = way;
+            return way.Length() < 0.1f;
+        }, 20);
+        WalkTo(0, -2);
+        WalkTo(0, -4.7f);   // both rooms are here
+        Assert.Empty(heard);
+        WalkTo(0, -5.5f);
+        WalkTo(0, -4.7f);
+        steering.Value = default;
+        station.Seconds(0.5);
+        Assert.Equal(Enumerable.Repeat("main-hall > engineering 1", 2), heard);
+        Assert.Equal(RoomId.Engineering, own.SceneObject.Get<HobrinCharacter>()!.RoomId);
+    }
+
+    /// Another player sees even steps, and nobody runs through anybody.
+    [Fact]
+    public void OthersMoveEvenlyAndBlockEachOther()
+    {
+        using var station = new Station();
+        (station.Medium.Delay, station.Medium.Loss, station.Medium.Jitter) = (0.08, 0.02, 0.01);
+        var (_, _, steering) = Steered(station);
+        var watcher = station.Joined("Ines");
+        var seen = watcher.Character(1)!.SceneObject;
+        steering.Value = new(-1, 0);
+        station.Seconds(0.7);
+        var last = seen.Position.X;
+        for (var frame = 0; frame < 60; frame++)
+        {
+            station.Tick();
+            Assert.InRange(last - seen.Position.X, 0.02, 0.07);
+            last = seen.Position.X;
+        }
+
+        steering.Value = new(1, 0);
+        station.Seconds(4);
+        var blocked = station.Server.Character(1)!.SceneObject.Position;
+        var standing = station.Server.Character(2)!.SceneObject.Position;
+        Assert.True(Vector3.Distance(blocked, standing) > PlayerTemplate.CapsuleSize.X - 0.01f);
+    }
+
+    [Fact]
+    public void SilentOwnerStops()
+    {
+        using var station = new Station();
+        var (_, _, steering) = Steered(station);
+        steering.Value = new(1, 0);
+        station.Seconds(0.5);
+        var character = station.Server.Character(1)!;
+        Assert.Equal(2.6f, character.Velocity.X, 3);
+        station.Medium.Delay = 100;
+        station.Seconds(0.5);
+        Assert.Equal(default, character.Velocity);
+    }
+}

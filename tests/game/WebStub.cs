@@ -1,0 +1,58 @@
+using System.Collections.Concurrent;
+using System.Net;
+using System.Net.Sockets;
+using System.Text;
+
+namespace Pelmora.Match;
+
+/// Stands for the platform and the lobby service: answers on loopback as the test says, and remembers what it was asked.
+sealed class WebStub : IDisposable
+{
+    readonly HttpListener listener = new();
+
+    public sealed record Request(string Method, string Path, string Body, string? Secret, string? ContentType);
+
+    public WebStub()
+    {
+        using (var free = new TcpListener(IPAddress.Loopback, 0))
+        {
+            free.Start();
+            Url = $"http://127.0.0.1:{((IPEndPoint)free.LocalEndpoint).Port}";
+        }
+        listener.Prefixes.Add(Url + "/");
+        listener.Start();
+        _ = Task.Run(Serve);
+    }
+
+    public string Url { get; }
+    public ConcurrentQueue<Request> Requests { get; } = [];
+
+    /// Status and body for each request; none leaves it without an answer.
+    public Func<Request, (int Status, string Body)?> Answer { get; set; } = _ => (200, "");
+
+    public IEnumerable<Request> To(string ending) => Requests.Where(request => request.Path.EndsWith(ending, StringComparison.Ordinal));
+
+    public void Dispose() => listener.Close();
+
+    async Task Serve()
+    {
+        while (true)
+        {
+            HttpListenerContext call;
+            try { call = await listener.GetContextAsync(); }
+            catch (Exception closed) when (closed is HttpListenerException or ObjectDisposedException) { return; }
+            using var reader = new StreamReader(call.Request.InputStream);
+            var request = new Request(call.Request.HttpMethod, call.Request.RawUrl!, await reader.ReadToEndAsync(),
+                call.Request.Headers["X-Hobrin-Match-Secret"], call.Request.ContentType);
+            Requests.Enqueue(request);
+            if (Answer(request) is not { } answer) continue;
+            try
+            {
+                call.Response.StatusCode = answer.Status;
+                if (answer.Status is >= 300 and < 400) call.Response.RedirectLocation = Url + "/elsewhere";
+                call.Response.Close(Encoding.UTF8.GetBytes(answer.Body), willBlock: false);
+            }
+            catch (Exception gone) when (gone is HttpListenerException or ObjectDisposedException) { }
+        }
+    }
+}

@@ -1,0 +1,112 @@
+using System.Diagnostics;
+
+namespace Pelmora.Local;
+
+/// What becomes of the service and its rooms when match servers don't do as they should.
+public class ServerTests
+{
+    [Fact]
+    public async Task PlacesForServersAreCounted()
+    {
+        await using var platform = Platform.With(FakeServer.Serve, new() { Servers = 2 });
+        await platform.Open();
+        await platform.Open();
+        var (status, refusal) = await platform.Post("/api/v1/lobbies", Platform.Wish());
+        Assert.Equal((503, "server_capacity_reached"), (status, Platform.Error(refusal)));
+
+        // The room has gone, but the process still needs its place.
+        await platform.Servers[0].Report("finished");
+        Assert.Equal(503, (await platform.Post("/api/v1/lobbies", Platform.Wish())).Status);
+        platform.Servers[0].End.SetResult(0);
+        while ((await platform.Post("/api/v1/lobbies", Platform.Wish())).Status != 200) await Task.Delay(10);
+    }
+
+    [Fact]
+    public async Task TakenPortIsTriedAgainElsewhere()
+    {
+        var ports = new HashSet<string>();
+        await using var platform = Platform.With(server => ports.Add(server.Option("--port")) && ports.Count < 3 ? Task.FromResult(3) : FakeServer.Serve(server));
+        await platform.Open();
+        Assert.Equal(3, ports.Count);
+    }
+
+    [Fact]
+    public async Task CrashedServerTakesItsRoomAlong()
+    {
+        await using var platform = Platform.With(FakeServer.Serve);
+        var code = await platform.Open();
+        platform.Servers[0].End.SetResult(7);
+        await platform.Until(code, "room_not_found");
+    }
+
+    [Theory]
+    [InlineData(2)]
+    [InlineData(null)]
+    public async Task ServerThatNeverGetsReadyIsToldForAMinute(int? exitCode)
+    {
+        await using var platform = Platform.With(server => exitCode is { } code ? Task.FromResult(code) : throw new InvalidOperationException("No such program."), new() { Time = new FastTime() });
+        var room = Platform.Code(await platform.Post("/api/v1/lobbies", Platform.Wish()));
+        await platform.Until(room, "Failed");
+        Assert.Equal(0, (await platform.Get("/api/v1/lobbies")).Body.GetProperty("lobbies").GetArrayLength());
+        Assert.Equal("room_failed", Platform.Error((await platform.Post($"/api/v1/lobbies/{room}/join", Platform.Player())).Body));
+        await platform.Until(room, "room_not_found");
+        Assert.Contains(exitCode is null ? $"Room {room}: No such program." : $"Room {room}: its server has ended with code 2.", platform.Log);
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public async Task SilentServerIsKilled(bool ready)
+    {
+        await using var platform = Platform.With(async server =>
+        {
+            if (ready) await server.Report("ready");
+            await Task.Delay(-1, server.Killed).ContinueWith(_ => { });
+            return 137;
+        }, new() { Time = new FastTime() });
+        var code = Platform.Code(await platform.Post("/api/v1/lobbies", Platform.Wish()));
+        await platform.Until(code, ready ? "room_not_found" : "Failed");
+        Assert.True(platform.Servers[0].Killed.IsCancellationRequested);
+    }
+
+    [Fact]
+    public async Task NoSecretReachesTheLog()
+    {
+        await using var platform = Platform.With(async server =>
+        {
+            server.Say("HOBRIN_READY");
+            return await FakeServer.Serve(server);
+        });
+        var code = await platform.Open("SocialDeduction");
+        var ticket = (await platform.Post($"/api/v1/lobbies/{code}/join", Platform.Player())).Body.GetProperty("joinTicket").GetString()!;
+        await platform.Post($"/api/v1/lobbies/{code}/resume", new { resumeCredential = ticket, gameVersion = "0.10.0", protocolVersion = "4" });
+        platform.Servers[0].End.SetResult(1);
+        await platform.Until(code, "room_not_found");
+        Assert.Equal($"Serving at {platform.Address}\nRoom {code}: HOBRIN_READY\nRoom {code}: its server has ended with code 1.\n", platform.Log);
+    }
+
+    [Fact]
+    public async Task ServiceEndsWhenNobodyAsks()
+    {
+        await using var platform = Platform.With(FakeServer.Serve, new() { Time = new FastTime() });
+        var watch = Stopwatch.StartNew();
+        var quiet = platform.Service.Quiet();
+        TimeSpan asked;
+        do
+        {
+            asked = watch.Elapsed;
+            await platform.Get("/api/v1/lobbies");
+            await Task.Delay(50);
+        }
+        while (asked.TotalSeconds < 3 && !quiet.IsCompleted);
+        await quiet.WaitAsync(TimeSpan.FromSeconds(20));
+        Assert.InRange((watch.Elapsed - asked).TotalSeconds, 1.9, 20);
+    }
+
+    [Fact]
+    public async Task SecondCopyEndsQuietly()
+    {
+        await using var platform = Platform.With(FakeServer.Serve);
+        Assert.Equal(0, await LocalService.Run(new() { Port = new Uri(platform.Service.Address).Port }).WaitAsync(TimeSpan.FromSeconds(10)));
+    }
+}

@@ -1,0 +1,103 @@
+using System.Net;
+using System.Net.Sockets;
+
+namespace Pelmora.Net;
+
+/// Stands between clients and a server on this machine and does to their datagrams what a bad network does.
+/// Each client gets a socket of its own, so the server sees as many addresses as there are clients.
+sealed class Relay : IDisposable
+{
+    readonly Socket front = Open();
+    readonly IPEndPoint server;
+    readonly Dictionary<EndPoint, Socket> ways = [];
+    readonly Random random;
+    readonly CancellationTokenSource end = new();
+
+    public Relay(ushort serverPort, int seed = 1)
+    {
+        server = new(IPAddress.Loopback, serverPort);
+        random = new(seed);
+        _ = Pump(front, FromClient);
+    }
+
+    public ushort Port => (ushort)((IPEndPoint)front.LocalEndPoint!).Port;
+
+    /// Milliseconds, one way.
+    public int Delay { get; set; }
+    public double Loss { get; set; }
+
+    /// These come once more, half a second later.
+    public double Copies { get; set; }
+    public bool Cut { get; set; }
+
+    /// All clients look like one to the server: a new one like the old one started anew.
+    public bool OneAddress { get; set; }
+
+    public void Dispose()
+    {
+        end.Cancel();
+        front.Dispose();
+        lock (ways)
+            foreach (var way in ways.Values) way.Dispose();
+    }
+
+    void FromClient(ReadOnlyMemory<byte> datagram, EndPoint client)
+    {
+        Socket? way;
+        lock (ways)
+        {
+            if (!ways.TryGetValue(client, out way))
+            {
+                way = OneAddress && ways.Count > 0 ? ways.Values.First() : Open();
+                if (!ways.ContainsValue(way)) _ = Pump(way, (back, _) => Pass(back, front, Newest(way)));
+                ways.Add(client, way);
+            }
+        }
+        Pass(datagram, way, server);
+    }
+
+    EndPoint Newest(Socket way)
+    {
+        lock (ways) return ways.Last(each => each.Value == way).Key;
+    }
+
+    void Pass(ReadOnlyMemory<byte> datagram, Socket through, EndPoint to)
+    {
+        bool lost, doubled;
+        lock (random) (lost, doubled) = (random.NextDouble() < Loss, random.NextDouble() < Copies);
+        if (!lost && !Cut) _ = Send(datagram, through, to, Delay);
+        if (doubled && !Cut) _ = Send(datagram, through, to, Delay + 500);
+    }
+
+    async Task Send(ReadOnlyMemory<byte> datagram, Socket through, EndPoint to, int delay)
+    {
+        try
+        {
+            if (delay > 0) await Task.Delay(delay, end.Token);
+            await through.SendToAsync(datagram, to, end.Token);
+        }
+        catch (Exception error) when (error is OperationCanceledException or ObjectDisposedException or SocketException) { }
+    }
+
+    async Task Pump(Socket socket, Action<ReadOnlyMemory<byte>, EndPoint> take)
+    {
+        var buffer = new byte[2048];
+        while (!end.IsCancellationRequested)
+        {
+            try
+            {
+                var received = await socket.ReceiveFromAsync(buffer, new IPEndPoint(IPAddress.Any, 0), end.Token);
+                take(buffer.AsMemory(0, received.ReceivedBytes).ToArray(), received.RemoteEndPoint);
+            }
+            catch (SocketException) { }
+            catch (Exception error) when (error is OperationCanceledException or ObjectDisposedException) { return; }
+        }
+    }
+
+    static Socket Open()
+    {
+        var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
+        socket.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+        return socket;
+    }
+}
