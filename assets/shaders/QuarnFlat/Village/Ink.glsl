@@ -153,8 +153,23 @@ void showBehind()
     vec2 texel = _QuarnPoseAnchor.xy + (place.xy - foot) * vec2(_QuarnPoseFlip, -1.0);
     if (figureAt(texel) < 0.5) return;
     float inside = figureAt(texel + vec2(1, 0)) * figureAt(texel - vec2(1, 0)) * figureAt(texel + vec2(0, 1)) * figureAt(texel - vec2(0, 1));
-    vec3 figure = texture(_QuarnTravellerTex, texel * _QuarnPoseAnchor.zw).rgb * (_QuarnSky.rgb / Noon);
+    vec3 figure = texture(_QuarnTravellerTex, texel * _QuarnPoseAnchor.zw).rgb * max(_QuarnSky.rgb / Noon, vec3(0.5));
     result.rgb = inside > 0.5 ? mix(result.rgb * 0.6, figure, 0.5) : mix(result.rgb, vec3(0.94, 0.87, 0.74), 0.75);
+}
+
+// What glows by itself in the dark: charged altars cool and green, fireflies small and yellow. Round the traveller eyes
+// get used to the night.
+vec3 wildGlow(vec2 ground)
+{
+    float grain = 0.6 * hills(floor(ground) / 4.0) + 0.3 * chance(floor(ground / 2.0));
+    vec3 glow = vec3(0.2, 0.23, 0.27) * max(0.0, floor(5.0 - length((ground - _QuarnViewer.xy) * vec2(1.0, 1.25)) / 13.0 + grain) / 4.0);
+    for (int i = 0; i < _QuarnWildCount; i++)
+    {
+        vec4 light = _QuarnWildLights[i];
+        float near = abs(light.w) * (1.0 - length((ground - light.xy) * vec2(1.0, 1.25)) / light.z);
+        if (near > 0.0) glow += floor(near * 4.0 + grain) / 4.0 * (light.w > 0.0 ? vec3(0.22, 0.6, 0.45) : vec3(0.55, 0.5, 0.12));
+    }
+    return glow;
 }
 
 void main()
@@ -170,6 +185,7 @@ void main()
     if (ink.a > 0.99)
     {
         glows = near(ink, vec3(232, 132, 60)) + near(ink, vec3(255, 210, 122)) > 0.5;
+        if (_QuarnSurface > 3.5) glows = glows || _QuarnSurface > 4.5 || near(ink, vec3(169, 204, 168)) > 0.5;
         if (near(ink, vec3(93, 116, 128)) > 0.5 && _QuarnSurface > 1.5 && _QuarnSky.w > _QuarnEmitters[int(_QuarnCelSources.x)].z)
         {
             glows = true;
@@ -181,7 +197,9 @@ void main()
         vec3 sky = _QuarnSky.rgb / Noon;
         vec3 air = vec3(4.0, 9.0, 32.0) / 255.0 * _QuarnSky.w;
         float warm = _QuarnSky.w > 0.0 ? warmth(ground, rise) * _QuarnSky.w : 0.0;
-        lit = lit * (sky + vec3(0.80, 0.50, 0.08) * warm + _QuarnStrike.z * 0.9) + air;
+        vec3 light = sky + vec3(0.80, 0.50, 0.08) * warm + _QuarnStrike.z * 0.9;
+        if (_QuarnSky.w > 0.0) light += wildGlow(ground) * _QuarnSky.w;
+        lit = lit * light + air;
     }
     result = vec4(lit, ink.a) * tint;
     if (!flat_ && tint.a < 1.0)
