@@ -46,7 +46,8 @@ public static class Json
             if (document.RootElement.ValueKind != JsonValueKind.Object) throw new FormatException("The JSON text is not an object.");
             return (T)Read(document.RootElement, typeof(T), "the object")!;
         }
-        catch (JsonException error) { throw new FormatException("The text is not JSON.", error); }
+        // A text with half a surrogate pair is an invalid operation.
+        catch (Exception error) when (error is JsonException or InvalidOperationException) { throw new FormatException("The text is not JSON.", error); }
     }
 
     static void Write(Utf8JsonWriter writer, object? value, Type type)

@@ -63,7 +63,8 @@ public sealed class Preferences
                 else if (value.Value.ValueKind == JsonValueKind.Number) found[value.Name] = value.Value.GetDouble();
             return found;
         }
-        catch (Exception error) when (error is JsonException or FormatException or IOException or UnauthorizedAccessException)
+        // A text with half a surrogate pair is an invalid operation.
+        catch (Exception error) when (error is JsonException or FormatException or InvalidOperationException or IOException or UnauthorizedAccessException)
         {
             log.Warning($"The settings in {file} cannot be read ({error.Message}). The game goes on without them; the old file is kept as {Keep()}.");
             return new(StringComparer.Ordinal);

@@ -32,7 +32,8 @@ public sealed class Routine : IWait
     /// Goes on if the wait is over. Only the end of another routine lets it go on more than once in a frame.
     internal bool TryStep(bool endOfFrame)
     {
-        if (!Running || stepping || Waiting == Wait.EndOfFrame != endOfFrame || app.Clock.FrameNumber < notBefore) return false;
+        if (!Running || stepping || app.Clock.FrameNumber < notBefore) return false;
+        if (Waiting is not Routine && Waiting == Wait.EndOfFrame != endOfFrame) return false;
         try { if (Waiting is { Done: false }) return false; }
         catch (Exception error) { Fail(error); return true; }
         Step(endOfFrame);

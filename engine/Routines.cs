@@ -21,18 +21,23 @@ sealed class Routines(App app)
 
     public void Run()
     {
-        var ended = Pass(endOfFrame: false, onlyWaitingForRoutines: false);
-        while (ended) ended = Pass(endOfFrame: false, onlyWaitingForRoutines: true);
+        Run(endOfFrame: false);
         running.RemoveAll(static routine => !routine.Running);
     }
 
-    public void RunEndOfFrame() => Pass(endOfFrame: true, onlyWaitingForRoutines: false);
+    public void RunEndOfFrame() => Run(endOfFrame: true);
 
-    /// Says whether a routine has ended, so that others may wait no longer.
+    void Run(bool endOfFrame)
+    {
+        var ended = Pass(endOfFrame, onlyWaitingForRoutines: false);
+        while (ended) ended = Pass(endOfFrame, onlyWaitingForRoutines: true);
+    }
+
+    /// Says whether a routine has ended, so that others may wait no longer. Who is started meanwhile has its turn in the next frame.
     bool Pass(bool endOfFrame, bool onlyWaitingForRoutines)
     {
         var ended = false;
-        for (var i = 0; i < running.Count; i++)
+        for (int i = 0, count = running.Count; i < count; i++)
         {
             var routine = running[i];
             if (onlyWaitingForRoutines && routine.Waiting is not Routine) continue;

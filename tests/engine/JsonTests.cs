@@ -44,6 +44,6 @@ public class JsonTests
     [Theory]
     [InlineData(null), InlineData(""), InlineData("null"), InlineData("[]"), InlineData("5"), InlineData("<html>"), InlineData("{} {}")]
     [InlineData("""{"count":"8"}"""), InlineData("""{"count":1.5}"""), InlineData("""{"count":2147483648}"""), InlineData("""{"revision":-1}""")]
-    [InlineData("""{"name":5}"""), InlineData("""{"reasons":"a"}"""), InlineData("""{"reasons":[1]}"""), InlineData("""{"inner":[]}"""), InlineData("""{"share":1e99}""")]
+    [InlineData("""{"name":5}"""), InlineData("""{"reasons":"a"}"""), InlineData("""{"reasons":[1]}"""), InlineData("""{"inner":[]}"""), InlineData("""{"share":1e99}"""), InlineData("""{"name":"\ud83d"}""")]
     public void NothingElseIsAnObjectOfTheRecord(string? text) => Assert.False(Json.TryRead<Report>(text, out _));
 }

@@ -31,7 +31,7 @@ public sealed class StorageTests : IDisposable
     }
 
     [Theory]
-    [InlineData("{\"Width\": 19"), InlineData("[]"), InlineData("")]
+    [InlineData("{\"Width\": 19"), InlineData("[]"), InlineData(""), InlineData("{\"Name\": \"\\ud83d\"}"), InlineData("{\"\\ud83d\": 1}")]
     public void DamagedPreferencesAreKeptBesideTheNew(string damaged)
     {
         File.WriteAllText(In("preferences.json"), damaged);
