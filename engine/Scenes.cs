@@ -181,7 +181,7 @@ public sealed class Scenes
             TakeAway(scene);
             throw;
         }
-        Loaded?.Invoke(scene, onTop);
+        app.Log.Tell(Loaded, listener => listener(scene, onTop));
     }
 
     void TakeAway(Scene scene)
