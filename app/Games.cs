@@ -12,6 +12,7 @@ static class Games
         // Nothing at all: what the engine costs by itself.
         app.Scenes.Register("Empty", static _ => { });
         Match.StartScenes.Register(app);
+        Pelmora.Village.StartScenes.Register(app);
     }
 
     public static string StartScene(App app) =>

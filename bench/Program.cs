@@ -7,6 +7,7 @@ var suites = new Dictionary<string, Action<Report>>
     ["net"] = Net.Run,
     ["rules"] = Rules.Run,
     ["picture"] = Picture.Run,
+    ["village"] = Village.Run,
 };
 
 if (args is ["first-frame", var what]) return Picture.First(what);

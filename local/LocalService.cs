@@ -1,4 +1,5 @@
 using System.Net;
+using System.Runtime.InteropServices;
 using System.Text.Json;
 using Microsoft.AspNetCore.Connections;
 
@@ -18,6 +19,7 @@ public sealed class LocalService : IAsyncDisposable
     LocalService(Settings settings, RunGame run)
     {
         time = settings.Time;
+        lastHeard = time.GetTimestamp();
         log = new(settings.Log);
         var builder = WebApplication.CreateEmptyBuilder(new() { ContentRootPath = AppContext.BaseDirectory });
         builder.WebHost.UseKestrelCore().ConfigureKestrel(kestrel =>
@@ -31,11 +33,8 @@ public sealed class LocalService : IAsyncDisposable
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.RespectNullableAnnotations = true);
         web = builder.Build();
         web.Use(Answer);
-        Lobbies = new(settings, log, run);
-        web.MapLobbies(Lobbies);
+        web.MapLobbies(new(settings, log, run));
     }
-
-    internal Lobbies Lobbies { get; }
 
     public string Address => web.Urls.First();
 
@@ -45,6 +44,8 @@ public sealed class LocalService : IAsyncDisposable
         try
         {
             await using var service = await Start(settings, GameProgram.At(settings.Game));
+            // Who writes to a file was started by a game, perhaps from a terminal, and mustn't end with either.
+            if (settings.Log is not null && !OperatingSystem.IsWindows()) _ = NewSession();
             await service.Quiet();
         }
         catch (IOException taken) when (taken.InnerException is AddressInUseException) { }
@@ -60,9 +61,7 @@ public sealed class LocalService : IAsyncDisposable
             await service.DisposeAsync();
             throw;
         }
-        service.log.Begin();
-        service.lastHeard = service.time.GetTimestamp();
-        service.Lobbies.Address = service.Address;
+        service.log.Begin($"Serving at {service.Address}");
         return service;
     }
 
@@ -80,6 +79,9 @@ public sealed class LocalService : IAsyncDisposable
 
     public ValueTask DisposeAsync() => web.DisposeAsync();
 
+    [DllImport("libc", EntryPoint = "setsid")]
+    static extern int NewSession();
+
     /// Every failure is answered with a code for programs and a sentence for players.
     async Task Answer(HttpContext call, RequestDelegate next)
     {
@@ -91,10 +93,10 @@ public sealed class LocalService : IAsyncDisposable
             if (call.Request.Host.Host is not ("127.0.0.1" or "localhost")) throw new Refusal(403, "wrong_host", "This service is for this machine only.");
             await next(call);
             if (call.Response.StatusCode < 400 || call.Response.HasStarted) return;
-            refusal = new(call.Response.StatusCode, "unknown_request", "This service doesn't know such a request.");
+            refusal = call.Response.StatusCode is 404 or 405 ? new(call.Response.StatusCode, "unknown_request", "This service doesn't know such a request.") : Unreadable(call.Response.StatusCode);
         }
         catch (Refusal refused) { refusal = refused; }
-        catch (BadHttpRequestException bad) { refusal = new(bad.StatusCode, "invalid_request", "The request can't be read."); }
+        catch (BadHttpRequestException bad) { refusal = Unreadable(bad.StatusCode); }
         catch (Exception error) when (!call.RequestAborted.IsCancellationRequested)
         {
             log.Write($"A request has failed. {error}");
@@ -103,4 +105,6 @@ public sealed class LocalService : IAsyncDisposable
         call.Response.StatusCode = refusal.Status;
         await call.Response.WriteAsJsonAsync(new ErrorEnvelope(new(refusal.Code, refusal.Message)), JsonSerializerOptions.Web);
     }
+
+    static Refusal Unreadable(int status) => new(status, "invalid_request", "The request can't be read.");
 }

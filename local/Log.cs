@@ -6,19 +6,26 @@ sealed class Log(string? file)
     readonly Lock writing = new();
 
     /// Forgets what an earlier run wrote.
-    public void Begin()
-    {
-        if (file is null) return;
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.Delete(file);
-    }
+    public void Begin(string line) => Write(line, File.WriteAllText);
 
-    public void Write(string line)
+    public void Write(string line) => Write(line, File.AppendAllText);
+
+    void Write(string line, Action<string, string> write)
     {
         lock (writing)
         {
-            if (file is null) Console.WriteLine(line);
-            else File.AppendAllText(file, line + "\n");
+            try
+            {
+                if (file is not null)
+                {
+                    Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+                    write(file, line + "\n");
+                    return;
+                }
+            }
+            // Playing goes on without it.
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException) { file = null; }
+            Console.WriteLine(line);
         }
     }
 }

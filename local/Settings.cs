@@ -5,11 +5,12 @@ namespace Pelmora.Local;
 /// What the command line says.
 public sealed record Settings
 {
-    const string Usage = """
+    public const string Usage = """
         pelmora-local [--port N] [--servers N] [--game FILE] [--log FILE] [-- OPTIONS]
             serves lobbies and match servers on this machine: at port N (0: any free one), with at most so many servers at once
         pelmora-local --watch CODE [--port N] [--game FILE] [-- OPTIONS]
             opens the match in room CODE for a spectator
+        With --log the service writes to FILE and doesn't end with its terminal.
         With HOBRIN_BRIDGE_TOKEN set, software agents are served, too: [--agent NAME] [--agent-port N]
         What follows "--" is handed to every program that is started.
         """;

@@ -1,6 +1,7 @@
 using System.Globalization;
 using System.Net.Http.Json;
 using System.Security.Cryptography;
+using System.Text.Json;
 
 namespace Pelmora.Local;
 
@@ -39,16 +40,17 @@ static class Spectator
     static async Task<ObserverInfo> Ticket(string service, string room)
     {
         using var web = new HttpClient(new SocketsHttpHandler { UseProxy = false, AllowAutoRedirect = false }) { Timeout = TimeSpan.FromSeconds(10) };
+        Exception? fault = null;
         try
         {
             using var answer = await web.PostAsync(service + Path + Uri.EscapeDataString(room), null);
-            return answer.IsSuccessStatusCode
-                ? (await answer.Content.ReadFromJsonAsync<ObserverInfo>())!
-                : throw new InvalidOperationException((await answer.Content.ReadFromJsonAsync<ErrorEnvelope>())!.Error.Message);
+            if (!answer.IsSuccessStatusCode)
+            {
+                if (await answer.Content.ReadFromJsonAsync<ErrorEnvelope>() is { Error.Message: { } message }) throw new InvalidOperationException(message);
+            }
+            else if (await answer.Content.ReadFromJsonAsync<ObserverInfo>() is { ObserverTicket: not null, RoomCode: not null } ticket) return ticket;
         }
-        catch (Exception silent) when (silent is HttpRequestException or OperationCanceledException or System.Text.Json.JsonException)
-        {
-            throw new InvalidOperationException($"No lobby service answers at {service}.", silent);
-        }
+        catch (Exception error) when (error is HttpRequestException or OperationCanceledException or JsonException) { fault = error; }
+        throw new InvalidOperationException($"No lobby service answers at {service}.", fault);
     }
 }

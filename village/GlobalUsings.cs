@@ -1,4 +1,7 @@
 global using System.Collections.Frozen;
 global using System.Numerics;
+global using Hobrin.Presentation;
 global using static Pelmora.Village.VillageTables;
-global using Colour = System.Numerics.Vector4;
+global using Pelmora.Engine;
+global using Pelmora.Engine.Audio;
+global using Pelmora.Engine.Drawing;

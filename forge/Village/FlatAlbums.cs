@@ -7,6 +7,9 @@ sealed class FlatAlbums : Product
 {
     const string Buildings = "QuarnFlat/Buildings/", Objects = "QuarnFlat/Objects/";
 
+    /// Cels between two bearings.
+    const int Between = 3;
+
     /// The gardens before these houses are a second moment of their plates.
     static readonly string[] WithGarden = ["HerbCottage", "FerryHouse", "Shrine"];
 
@@ -35,16 +38,17 @@ sealed class FlatAlbums : Product
         WriteAlbum(output, Buildings, Houses.All.Select(house =>
         {
             var (name, build) = (house.Key, house.Value);
-            var cels = Seen(name == "Belfry" ? Swings.Select(Houses.Belfry) : WithGarden.Contains(name) ? [build(), build()] : [build()]);
-            WriteSheet(output, Buildings + name + "-Emission", [.. cels.Select(cel => cel.Dyed(ink => ink == Ink.Pane ? Ink.Flame : Ink.None))], Frame.Round(cels));
-            return Plate(output, Buildings, name, cels, Frame.Round(cels), map.GroundBox(name));
+            Solid[] phases = name == "Belfry" ? [.. Swings.Select(Houses.Belfry)] : WithGarden.Contains(name) ? [build(), build()] : [build()];
+            var (cels, frame) = (Seen(phases), FrameOf(phases));
+            WriteSheet(output, Buildings + name + "-Emission", [.. cels.Select(cel => cel.Dyed(ink => ink == Ink.Pane ? Ink.Flame : Ink.None))], frame);
+            return Plate(output, Buildings, name, phases, frame, map.GroundBox(name));
         }));
         WriteAlbum(output, Objects,
         [
             .. Things.All.Select(thing =>
             {
-                var cels = Seen([thing.Value()]);
-                return Plate(output, Objects, thing.Key, cels, Frame.Round(cels), map.HasGroundBox(thing.Key) ? map.GroundBox(thing.Key) : [-19, -12, 19, 0]);
+                Solid[] phases = [thing.Value()];
+                return Plate(output, Objects, thing.Key, phases, FrameOf(phases), map.HasGroundBox(thing.Key) ? map.GroundBox(thing.Key) : [-19, -12, 19, 0]);
             }),
             Bridge(output, "Footbridge", Things.Footbridge()),
             Bridge(output, "RepairBridge", Things.RepairBridge(true), Things.RepairBridge(false)),
@@ -54,33 +58,41 @@ sealed class FlatAlbums : Product
     /// People walk between the rails, so these are sheets of their own, in cels of the same size.
     static Dictionary<string, object> Bridge(Output output, string name, params (Solid Deck, Solid NorthRail, Solid SouthRail)[] phases)
     {
-        var (deck, north, south) = (Seen(phases.Select(phase => phase.Deck)), Seen(phases.Select(phase => phase.NorthRail)), Seen(phases.Select(phase => phase.SouthRail)));
-        var frame = Frame.Round([.. deck, .. north, .. south]);
-        WriteSheet(output, Objects + name + "-NorthRail", north, frame);
-        WriteSheet(output, Objects + name + "-SouthRail", south, frame);
-        var plate = Plate(output, Objects, name, deck, frame, [-30, -41, 30, -9]);
+        var (deck, north, south) = (phases.Select(phase => phase.Deck).ToArray(), phases.Select(phase => phase.NorthRail).ToArray(), phases.Select(phase => phase.SouthRail).ToArray());
+        var frame = FrameOf([.. deck, .. north, .. south]);
+        WriteSheet(output, Objects + name + "-NorthRail", Seen(north), frame);
+        WriteSheet(output, Objects + name + "-SouthRail", Seen(south), frame);
+        var plate = Plate(output, Objects, name, deck, frame, [-30, -41, 30, -9], north, south);
         plate["northRailBounds"] = (double[])[-30, -44, 30, -41];
         plate["southRailBounds"] = (double[])[-30, -9, 30, -6];
         return plate;
     }
 
-    static Dictionary<string, object> Plate(Output output, string folder, string name, Cel[] cels, Frame frame, double[] footprint)
+    /// Beside the eight cels stand those that a turning view shows between them, rails of a bridge on sheets of their own.
+    static Dictionary<string, object> Plate(Output output, string folder, string name, Solid[] phases, Frame frame, double[] footprint, Solid[]? northRail = null, Solid[]? southRail = null)
     {
-        WriteSheet(output, folder + name, cels, frame);
-        using var pixel = new Picture(1, 1).ToBitmap();
-        foreach (var companion in (string[])["-TurnInk", "-TurnSite", "-TurnIndex"]) output.Picture(folder + name + companion + ".png", pixel);
+        WriteSheet(output, folder + name, Seen(phases), frame);
+        WriteSheet(output, folder + name + "-TurnInk", Turning(phases), frame);
+        WriteSheet(output, folder + name + "-TurnSite", Turning(northRail ?? []), frame);
+        WriteSheet(output, folder + name + "-TurnIndex", Turning(southRail ?? []), frame);
         return new()
         {
-            ["name"] = name, ["texture"] = name, ["width"] = frame.Width, ["height"] = frame.Height, ["phases"] = cels.Length / 8,
+            ["name"] = name, ["texture"] = name, ["width"] = frame.Width, ["height"] = frame.Height, ["phases"] = phases.Length,
             ["pivotX"] = -frame.Left, ["pivotY"] = -frame.Top, ["footprint"] = footprint,
         };
     }
 
-    static Cel[] Seen(IEnumerable<Solid> phases) => [.. phases.SelectMany(phase => Enumerable.Range(0, 8).Select(bearing => phase.Seen(bearing)))];
+    static Frame FrameOf(Solid[] phases) => Frame.Round([.. Seen(phases), .. Turning(phases)]);
+
+    static Cel[] Seen(Solid[] phases) => [.. phases.SelectMany(phase => Enumerable.Range(0, 8).Select(bearing => phase.Seen(bearing)))];
+
+    /// For each phase rows of eight cels, each row a little farther from the bearing of its column.
+    static Cel[] Turning(Solid[] phases) =>
+        [.. phases.SelectMany(phase => Enumerable.Range(0, 8 * Between).Select(i => phase.Seen(i % 8 + (i / 8 + 1.0) / (Between + 1))))];
 
     static void WriteSheet(Output output, string name, Cel[] cels, Frame frame)
     {
-        var sheet = new Picture(8 * frame.Width, cels.Length / 8 * frame.Height);
+        var sheet = new Picture(8 * frame.Width, Math.Max(1, cels.Length / 8 * frame.Height));
         for (var i = 0; i < cels.Length; i++) sheet.Draw(cels[i], i % 8 * frame.Width - frame.Left, i / 8 * frame.Height - frame.Top);
         using var bitmap = sheet.ToBitmap();
         output.Picture(name + ".png", bitmap);

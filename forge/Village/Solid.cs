@@ -36,8 +36,8 @@ sealed class Solid
         return this;
     }
 
-    /// The whole thing under the game's camera at one of the eight bearings.
-    public Cel Seen(int bearing)
+    /// The whole thing under the game's camera at one of the eight bearings, or between two.
+    public Cel Seen(double bearing)
     {
         var cel = new Cel(144, 172, 72, 112);
         var near = new double[cel.Width * cel.Height];

@@ -15,9 +15,6 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
     readonly Dictionary<string, Lobby> rooms = new(StringComparer.OrdinalIgnoreCase);
     int servers;
 
-    /// Where match servers report to.
-    public string Address { get; set; } = "";
-
     /// The newest room first. One whose server didn't start is only told to who asks for it.
     public LobbyList List()
     {
@@ -29,8 +26,8 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
         lock (gate) return Find(code).Info;
     }
 
-    /// Answers at once, while the match server is being started.
-    public LobbyInfo Create(CreateLobbyBody wish)
+    /// Answers at once, while the match server is being started. It will report to `service`.
+    public LobbyInfo Create(CreateLobbyBody wish, string service)
     {
         wish = Checked(wish);
         lock (gate)
@@ -39,7 +36,7 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
             var room = new Lobby(RoomCodes.New(rooms.ContainsKey), wish);
             rooms.Add(room.RoomCode, room);
             servers++;
-            _ = Task.Run(() => Serve(room));
+            _ = Task.Run(() => Serve(room, service));
             return room.Info;
         }
     }
@@ -102,10 +99,9 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
     }
 
     /// From the first start of a match's server until nothing is left of the room.
-    async Task Serve(Lobby room)
+    async Task Serve(Lobby room, string service)
     {
-        var server = new MatchServer(room, settings, log, run);
-        await server.Run(Address);
+        await new MatchServer(room, settings, log, run).Run(service);
         lock (gate)
         {
             servers--;

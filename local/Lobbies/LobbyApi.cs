@@ -9,7 +9,7 @@ static class LobbyApi
     {
         var players = routes.MapGroup("/api/v1/lobbies");
         players.MapGet("", lobbies.List);
-        players.MapPost("", ([FromBody] CreateLobbyBody body) => lobbies.Create(body));
+        players.MapPost("", (HttpContext call, [FromBody] CreateLobbyBody body) => lobbies.Create(body, $"http://{Lobby.Host}:{call.Connection.LocalPort}"));
         players.MapGet("/{code}", (string code) => lobbies.Get(code));
         players.MapPost("/{code}/join", (string code, [FromBody] JoinLobbyBody body) => lobbies.Join(code, body));
         players.MapPost("/{code}/resume", (string code, [FromBody] ResumeLobbyBody body) => lobbies.Resume(code, body));

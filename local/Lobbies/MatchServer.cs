@@ -12,13 +12,13 @@ sealed class MatchServer(Lobby room, Settings settings, Log log, RunGame run)
     static readonly TimeSpan StartLimit = TimeSpan.FromSeconds(60), ReportLimit = TimeSpan.FromSeconds(30);
 
     /// Until it has ended for good.
-    public async Task Run(string platform)
+    public async Task Run(string service)
     {
         try
         {
             for (var port = 1; port <= MostPorts; port++)
             {
-                var code = await Start(platform);
+                var code = await Start(service);
                 log.Write($"{room}: its server has ended with code {code}.");
                 if (code != PortTaken || room.WasReady) return;
                 room.Port = GameProgram.FreeUdpPort();
@@ -27,7 +27,7 @@ sealed class MatchServer(Lobby room, Settings settings, Log log, RunGame run)
         catch (Exception error) { log.Write($"{room}: {error.Message}"); }
     }
 
-    async Task<int> Start(string platform)
+    async Task<int> Start(string service)
     {
         room.LastHeard = settings.Time.GetTimestamp();
         using var kill = new CancellationTokenSource();
@@ -39,7 +39,7 @@ sealed class MatchServer(Lobby room, Settings settings, Log log, RunGame run)
                 "--port", room.Port.ToString(CultureInfo.InvariantCulture), "--max-players", room.MaxPlayers.ToString(CultureInfo.InvariantCulture),
                 .. settings.GameOptions,
             ],
-            new Dictionary<string, string> { ["HOBRIN_INTERNAL_API_URL"] = platform, ["HOBRIN_MATCH_SECRET"] = Convert.ToBase64String(room.Secret) },
+            new Dictionary<string, string> { ["HOBRIN_INTERNAL_API_URL"] = service, ["HOBRIN_MATCH_SECRET"] = Convert.ToBase64String(room.Secret) },
             line => log.Write($"{room}: {line}"), kill.Token);
         while (true)
         {

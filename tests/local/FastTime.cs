@@ -1,9 +1,9 @@
 namespace Pelmora.Local;
 
-/// A minute passes in a second.
+/// A minute passes in two seconds.
 sealed class FastTime : TimeProvider
 {
-    const int Speed = 60;
+    const int Speed = 30;
 
     public override long GetTimestamp() => base.GetTimestamp() * Speed;
 

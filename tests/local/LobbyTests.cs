@@ -90,18 +90,6 @@ public class LobbyTests
             new { resumeCredential = ResumeCredentialCodec.Sign(TicketClaims.Write(claims), secret), gameVersion = "0.10.0", protocolVersion = "4" });
     }
 
-    [Fact]
-    public async Task SpectatorsWatchSocialMatchesOnly()
-    {
-        await using var platform = Platform.With(FakeServer.Serve);
-        Assert.Equal((409, "not_watchable"), Refusal(await platform.Post(Spectator.Path + await platform.Open())));
-        var code = await platform.Open("SocialDeduction");
-        var server = platform.Servers[1];
-        var ticket = (await platform.Post(Spectator.Path + code)).Body.GetProperty("observerTicket").GetString();
-        Assert.True(ObserverTicketCodec.TryVerify(ticket, server.Secret, out var payload));
-        Assert.True(ObserverTicketCodec.ClaimsMatch(TicketClaims.Read<ObserverTicketClaims>(payload), server.Option("--match-id"), "0.10.0", "4", DateTimeOffset.UtcNow.ToUnixTimeSeconds()));
-    }
-
     [Theory]
     [InlineData("", 400, "invalid_request")]
     [InlineData("[]", 400, "invalid_request")]
@@ -131,6 +119,7 @@ public class LobbyTests
         Assert.Equal("This room plays version 0.10.0 (protocol 4), your game is version 0.9.0 (protocol 4).", other.GetProperty("error").GetProperty("message").GetString());
         await platform.Servers[0].Beat(new string('1', 32), new string('2', 32));
         Assert.Equal((409, "room_full"), Refusal(await platform.Post(join, Platform.Player())));
+        Assert.Equal((413, "invalid_request"), Refusal(await platform.Post(join, new string('x', 20_000))));
         Assert.Equal((404, "unknown_request"), Refusal(await platform.Get("/elsewhere")));
     }
 

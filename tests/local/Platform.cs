@@ -11,21 +11,28 @@ sealed class Platform : IAsyncDisposable
     readonly HttpClient web = new();
     readonly string log = Path.Combine(Path.GetTempPath(), $"pelmora-local-{Guid.NewGuid():N}.log");
 
-    Platform(Func<FakeServer, Task<int>> script, Settings settings)
+    Platform(RunGame run, Settings settings)
     {
-        service = LocalService.Start(settings with { Port = 0, Log = log }, async (options, variables, said, kill) =>
-        {
-            var server = new FakeServer(options, variables, said, kill);
-            lock (Servers) Servers.Add(server);
-            return await script(server);
-        }).Result;
+        service = LocalService.Start(settings with { Port = 0, Log = log }, run).Result;
         web.BaseAddress = new(service.Address);
     }
 
-    public static Platform With(Func<FakeServer, Task<int>> script, Settings? settings = null) => new(script, settings ?? new() { Social = true });
+    public static Platform With(RunGame run, Settings? settings = null) => new(run, settings ?? new() { Social = true });
+
+    public static Platform With(Func<FakeServer, Task<int>> script, Settings? settings = null)
+    {
+        var servers = new List<FakeServer>();
+        return new(async (options, variables, said, kill) =>
+        {
+            var server = new FakeServer(options, variables, said, kill);
+            lock (servers) servers.Add(server);
+            return await script(server);
+        }, settings ?? new() { Social = true }) { Servers = servers };
+    }
 
     public LocalService Service => service;
-    public List<FakeServer> Servers { get; } = [];
+    public string Address => service.Address;
+    public IReadOnlyList<FakeServer> Servers { get; private init; } = [];
     public string Log => File.Exists(log) ? File.ReadAllText(log) : "";
 
     public static object Wish(string mode = "Sandbox", int places = 8, string name = "Night shift", string version = "0.10.0") =>

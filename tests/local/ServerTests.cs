@@ -82,7 +82,7 @@ public class ServerTests
         await platform.Post($"/api/v1/lobbies/{code}/resume", new { resumeCredential = ticket, gameVersion = "0.10.0", protocolVersion = "4" });
         platform.Servers[0].End.SetResult(1);
         await platform.Until(code, "room_not_found");
-        Assert.Equal($"Room {code}: HOBRIN_READY\nRoom {code}: its server has ended with code 1.\n", platform.Log);
+        Assert.Equal($"Serving at {platform.Address}\nRoom {code}: HOBRIN_READY\nRoom {code}: its server has ended with code 1.\n", platform.Log);
     }
 
     [Fact]
@@ -91,13 +91,16 @@ public class ServerTests
         await using var platform = Platform.With(FakeServer.Serve, new() { Time = new FastTime() });
         var watch = Stopwatch.StartNew();
         var quiet = platform.Service.Quiet();
-        while (watch.ElapsedMilliseconds < 1500)
+        TimeSpan asked;
+        do
         {
+            asked = watch.Elapsed;
             await platform.Get("/api/v1/lobbies");
             await Task.Delay(50);
-            Assert.False(quiet.IsCompleted);
         }
-        await quiet.WaitAsync(TimeSpan.FromSeconds(10));
+        while (asked.TotalSeconds < 3 && !quiet.IsCompleted);
+        await quiet.WaitAsync(TimeSpan.FromSeconds(20));
+        Assert.InRange((watch.Elapsed - asked).TotalSeconds, 1.9, 20);
     }
 
     [Fact]

@@ -3,20 +3,20 @@ namespace Pelmora.Village;
 /// What never changes: colours, names, texts, places. Every rule reads it by name.
 public static partial class VillageTables
 {
-    public static readonly Colour HudInk = Rgba(40, 33, 39);
-    public static readonly Colour HudPanelBase = Rgba(48, 40, 44, 249);
-    public static readonly Colour HudLeather = Rgba(78, 58, 55);
-    public static readonly Colour HudRim = Rgba(112, 84, 70);
-    public static readonly Colour HudPaper = Rgba(239, 222, 188);
-    public static readonly Colour HudMuted = Rgba(193, 173, 151);
-    public static readonly Colour HudGold = Rgba(223, 173, 107);
-    public static readonly Colour HudJade = Rgba(169, 204, 168);
-    public static readonly Colour HudSocket = Rgba(55, 46, 48);
+    public static readonly Color HudInk = Rgba(40, 33, 39);
+    public static readonly Color HudPanelBase = Rgba(48, 40, 44, 249);
+    public static readonly Color HudLeather = Rgba(78, 58, 55);
+    public static readonly Color HudRim = Rgba(112, 84, 70);
+    public static readonly Color HudPaper = Rgba(239, 222, 188);
+    public static readonly Color HudMuted = Rgba(193, 173, 151);
+    public static readonly Color HudGold = Rgba(223, 173, 107);
+    public static readonly Color HudJade = Rgba(169, 204, 168);
+    public static readonly Color HudSocket = Rgba(55, 46, 48);
 
-    public static readonly Colour FolioPaper = Rgba(204, 178, 140);
-    public static readonly Colour FolioInk = Rgba(63, 46, 47);
-    public static readonly Colour FolioRust = Rgba(119, 72, 56);
-    public static readonly Colour FolioRule = Rgba(158, 119, 86);
+    public static readonly Color FolioPaper = Rgba(204, 178, 140);
+    public static readonly Color FolioInk = Rgba(63, 46, 47);
+    public static readonly Color FolioRust = Rgba(119, 72, 56);
+    public static readonly Color FolioRule = Rgba(158, 119, 86);
 
     /// North first, clockwise.
     public static readonly string[] WindNames = ["С", "СВ", "В", "ЮВ", "Ю", "ЮЗ", "З", "СЗ"];
@@ -70,7 +70,7 @@ public static partial class VillageTables
     public static readonly string[] ReplyIcons = ["Focus", "Fang", "Hand"];
 
     /// The seal of seat n is entry (n - 1) mod 7.
-    public static readonly Colour[] CouncilSeals =
+    public static readonly Color[] CouncilSeals =
     [
         Rgba(230, 180, 106), Rgba(168, 196, 162), Rgba(208, 144, 117), Rgba(153, 181, 197),
         Rgba(205, 164, 190), Rgba(216, 200, 157), Rgba(151, 192, 185),
@@ -79,5 +79,5 @@ public static partial class VillageTables
     public static readonly Vector2 councilFireAt = new(914, 1124);
     public static readonly Vector2 CouncilFrontBay = new(912, 1057);
 
-    static Colour Rgba(int red, int green, int blue, int alpha = 255) => new(red / 255f, green / 255f, blue / 255f, alpha / 255f);
+    static Color Rgba(byte red, byte green, byte blue, byte alpha = 255) => new Color32(red, green, blue, alpha);
 }

@@ -36,10 +36,10 @@ public static partial class VillageTables
     ];
 
     /// A guard's field of sight: "wash" fills it, "thread" draws its edge; the aim pair while he aims and shoots.
-    public static readonly Colour SightWash = Rgba(217, 169, 99, 15);
-    public static readonly Colour SightThread = Rgba(235, 197, 129, 112);
-    public static readonly Colour AimWash = Rgba(233, 128, 84, 25);
-    public static readonly Colour AimThread = Rgba(255, 171, 114, 170);
+    public static readonly Color SightWash = Rgba(217, 169, 99, 15);
+    public static readonly Color SightThread = Rgba(235, 197, 129, 112);
+    public static readonly Color AimWash = Rgba(233, 128, 84, 25);
+    public static readonly Color AimThread = Rgba(255, 171, 114, 170);
 
     /// Neighbours on the trail grid in the order in which routes try them.
     public static readonly (int X, int Y)[] TrailSteps = [(-1, 0), (1, 0), (0, 1), (0, -1), (-1, -1), (1, -1), (-1, 1), (1, 1)];

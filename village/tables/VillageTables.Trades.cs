@@ -23,11 +23,11 @@ public static partial class VillageTables
 
     public static readonly string[] HerbNames = ["Полынь", "Рябина", "Дягиль"];
 
-    public static readonly Colour WorkPlank = Rgba(109, 77, 62);
-    public static readonly Colour WorkHoney = Rgba(183, 132, 80);
-    public static readonly Colour WorkBronze = Rgba(143, 106, 74);
-    public static readonly Colour WorkRiver = Rgba(96, 131, 132);
-    public static readonly Colour WorkCarve = Rgba(65, 49, 52);
+    public static readonly Color WorkPlank = Rgba(109, 77, 62);
+    public static readonly Color WorkHoney = Rgba(183, 132, 80);
+    public static readonly Color WorkBronze = Rgba(143, 106, 74);
+    public static readonly Color WorkRiver = Rgba(96, 131, 132);
+    public static readonly Color WorkCarve = Rgba(65, 49, 52);
 
     /// Indexed by `JobPlace`.
     public static readonly (string Name, Vector2 At)[] VillageJobSites =

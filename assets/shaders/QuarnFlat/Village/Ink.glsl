@@ -1,0 +1,196 @@
+// A drawing of the village in the light of the hour. Colours are inks: they are multiplied with the sky, warmed by flames,
+// and those of fire and lit glass keep their own light.
+#pragma keywords QUARN_CAMERA_TURN
+
+uniform vec4 _QuarnMapSize;
+uniform vec4 _QuarnViewAxes;     // cosine and sine of the view angle
+uniform vec4 _QuarnSky;          // factors for red, green and blue, then the darkness
+uniform vec4 _QuarnViewer;       // where the traveller stands, and the time
+uniform vec4 _QuarnTorches[16];  // x, y, radius, strength
+uniform int _QuarnTorchCount;
+uniform vec4 _QuarnWildLights[16];
+uniform int _QuarnWildCount;
+uniform vec4 _QuarnEmitters[64];
+uniform vec4 _QuarnStrike;       // where lightning struck, and how bright it still is
+uniform float _QuarnSurface;     // 1 walked on, 2 house front, 3 fire, 4 altar, 5 glowworm
+uniform float _QuarnSolidCover;
+uniform float _QuarnInkPass;
+uniform vec4 _QuarnBend;
+uniform vec4 _QuarnCelSources;
+uniform vec4 _QuarnTurnPose;     // the view angle in steps, 16 from one bearing to the next
+uniform vec4 _QuarnTurnSize;     // width and height of a cel; the last number is 1 and 2 for the rails of a bridge
+uniform vec4 _QuarnAtlasPhases;  // the second number counts the sets of eight cels
+uniform sampler2D _QuarnTurnInk;      // the cels between bearings, those of a bridge's rails in the two others
+uniform sampler2D _QuarnTurnSite;
+uniform sampler2D _QuarnTurnIndex;
+uniform float _QuarnFootSign;
+uniform sampler2D _QuarnLight;
+uniform sampler2D _QuarnOwners;
+
+// The watched figure as it looks now.
+uniform sampler2D _QuarnTravellerTex;
+uniform vec4 _QuarnPoseRect;
+uniform vec4 _QuarnPoseAnchor;
+uniform float _QuarnPoseFlip;
+
+varying vec2 share;
+varying vec4 tint;
+varying vec3 place;   // on the screen in map pixels: to the right, down, and the line on which the drawing stands
+
+const float PixelsPerUnit = 32.0;
+const vec3 Noon = vec3(1.7, 1.57, 1.41);
+
+#ifdef VERTEX
+
+void main()
+{
+    // Figures are spread along z by the line on which they stand; what lies on the ground is far behind them.
+    vec2 map = vec2(position.x, -position.y) * PixelsPerUnit;
+    vec2 seen = vec2(map.x * _QuarnViewAxes.x - map.y * _QuarnViewAxes.y, map.y * _QuarnViewAxes.x + map.x * _QuarnViewAxes.y);
+    place = vec3(seen, position.z > 2.5 ? 1e6 : -1000.0 * position.z);
+    share = texture0.xy;
+    tint = color;
+    vec3 at = position;
+    if (_QuarnBend.z != 0.0)
+    {
+        float high = clamp((place.z - seen.y + _QuarnBend.y) * _QuarnBend.z, 0.0, 1.0);
+        at.xy += vec2(_QuarnViewAxes.x, _QuarnViewAxes.y) * (_QuarnBend.x * high * _QuarnBend.w);
+    }
+    gl_Position = _QuarnInkPass > 1.5 ? vec4(2.0, 2.0, 2.0, 1.0) : onScreen(at);
+}
+
+#else
+
+float chance(vec2 at)
+{
+    vec3 p = fract(vec3(at.xyx) * 0.1031);
+    p += dot(p, p.yzx + 33.33);
+    return fract((p.x + p.y) * p.z);
+}
+
+float hills(vec2 at)
+{
+    vec2 cell = floor(at);
+    vec2 t = smoothstep(0.0, 1.0, at - cell);
+    return mix(mix(chance(cell), chance(cell + vec2(1, 0)), t.x), mix(chance(cell + vec2(0, 1)), chance(cell + vec2(1, 1)), t.x), t.y);
+}
+
+vec2 onMap(vec2 seen)
+{
+    return vec2(seen.x * _QuarnViewAxes.x + seen.y * _QuarnViewAxes.y, seen.y * _QuarnViewAxes.x - seen.x * _QuarnViewAxes.y);
+}
+
+float near(vec4 ink, vec3 wanted) { return step(distance(ink.rgb * 255.0, wanted), 2.0); }
+
+// Warmth at a point of the ground, `rise` pixels above it, in five steps with ragged edges.
+float warmth(vec2 ground, float rise)
+{
+    float warm = 0.0;
+    float high = max(0.0, rise - 22.0) * 0.9;
+    for (int i = 0; i < _QuarnTorchCount; i++)
+    {
+        vec4 torch = _QuarnTorches[i];
+        vec2 apart = (ground - torch.xy) * vec2(1.0, 1.25);
+        warm = max(warm, torch.w * (1.0 - sqrt(dot(apart, apart) + high * high) / torch.z));
+    }
+    vec2 at = ground / _QuarnMapSize.xy;
+    at.y = 1.0 - at.y;
+    int owner = int(texture(_QuarnOwners, at).r * 255.0 + 0.5);
+    if (owner > 0 && _QuarnSky.w > _QuarnEmitters[owner].z) warm = max(warm, texture(_QuarnLight, at).r - high / 60.0);
+    if (warm <= 0.0) return 0.0;
+    vec2 pixel = floor(ground);
+    return max(0.0, floor(warm * 5.0 + 0.7 * hills(pixel / 4.0) + 0.3 * chance(floor(pixel / 2.0))) / 5.0);
+}
+
+float figureAt(vec2 texel)
+{
+    if (any(lessThan(texel, _QuarnPoseRect.xy)) || any(greaterThanEqual(texel, _QuarnPoseRect.zw))) return 0.0;
+    return step(0.9, texture(_QuarnTravellerTex, texel * _QuarnPoseAnchor.zw).a);
+}
+
+// The ground turns with the view: between the axes the edges of its pixels are smoothed, else they stay sharp.
+vec4 groundInk()
+{
+    vec2 size = vec2(textureSize(_MainTex, 0));
+    vec2 texel = share * size;
+    vec2 seam = floor(texel + 0.5);
+    bool onAxis = abs(_QuarnViewAxes.x * _QuarnViewAxes.y) < 0.001;
+    return texture(_MainTex, onAxis ? (floor(texel) + 0.5) / size : (seam + clamp((texel - seam) / fwidth(texel), -0.5, 0.5)) / size);
+}
+
+// While the view turns, a house shows the cels that lie between two bearings. They stand in rows below each other,
+// in the column of the bearing before them.
+vec4 turningInk(sampler2D sheet)
+{
+    vec2 cels = vec2(8.0, _QuarnAtlasPhases.y);
+    vec2 within = vec2(share.x, 1.0 - share.y) * cels;
+    float phase = floor(within.y);
+    within = fract(within);
+    float between = floor(float(textureSize(sheet, 0).y) / (_QuarnTurnSize.y * _QuarnAtlasPhases.y) + 0.5);
+    float angle = (_QuarnTurnPose.x + _QuarnTurnPose.y) / 16.0 * (_QuarnFootSign < 0.0 ? -1.0 : 1.0);
+    float steps = between + 1.0;
+    float pose = mod(floor(angle * steps + 0.5), 8.0 * steps);
+    float bearing = floor(pose / steps);
+    float row = pose - bearing * steps;
+    if (row < 0.5) return texture(_MainTex, vec2((bearing + within.x) / 8.0, 1.0 - (phase + within.y) / cels.y));
+    return texture(sheet, vec2((bearing + within.x) / 8.0, 1.0 - (phase * between + row - 1.0 + within.y) / (cels.y * between)));
+}
+
+vec4 inkHere()
+{
+#ifdef QUARN_CAMERA_TURN
+    if (_QuarnTurnSize.x > 0.0)
+        return _QuarnTurnSize.w < 0.5 ? turningInk(_QuarnTurnInk) : _QuarnTurnSize.w < 1.5 ? turningInk(_QuarnTurnSite) : turningInk(_QuarnTurnIndex);
+#endif
+    return place.z > 1e5 ? groundInk() : texture(_MainTex, share);
+}
+
+// Who is watched shows through what covers him: a shade of himself with a light edge.
+void showBehind()
+{
+    vec2 foot = vec2(_QuarnViewer.x * _QuarnViewAxes.x - _QuarnViewer.y * _QuarnViewAxes.y, _QuarnViewer.y * _QuarnViewAxes.x + _QuarnViewer.x * _QuarnViewAxes.y);
+    if (place.z <= foot.y) return;
+    vec2 texel = _QuarnPoseAnchor.xy + (place.xy - foot) * vec2(_QuarnPoseFlip, -1.0);
+    if (figureAt(texel) < 0.5) return;
+    float inside = figureAt(texel + vec2(1, 0)) * figureAt(texel - vec2(1, 0)) * figureAt(texel + vec2(0, 1)) * figureAt(texel - vec2(0, 1));
+    vec3 figure = texture(_QuarnTravellerTex, texel * _QuarnPoseAnchor.zw).rgb * (_QuarnSky.rgb / Noon);
+    result.rgb = inside > 0.5 ? mix(result.rgb * 0.6, figure, 0.5) : mix(result.rgb, vec3(0.94, 0.87, 0.74), 0.75);
+}
+
+void main()
+{
+    vec4 ink = inkHere();
+    if (ink.a < 0.01) discard;
+    bool flat_ = place.z > 1e5;
+    float rise = flat_ ? 0.0 : max(0.0, place.z - place.y);
+    vec2 ground = onMap(flat_ ? place.xy : vec2(place.x, place.z + 2.0));
+    vec3 lit = ink.rgb;
+
+    bool glows = false;
+    if (ink.a > 0.99)
+    {
+        glows = near(ink, vec3(232, 132, 60)) + near(ink, vec3(255, 210, 122)) > 0.5;
+        if (near(ink, vec3(93, 116, 128)) > 0.5 && _QuarnSurface > 1.5 && _QuarnSky.w > _QuarnEmitters[int(_QuarnCelSources.x)].z)
+        {
+            glows = true;
+            lit = vec3(1.0, 0.824, 0.478);
+        }
+    }
+    if (!glows)
+    {
+        vec3 sky = _QuarnSky.rgb / Noon;
+        vec3 air = vec3(4.0, 9.0, 32.0) / 255.0 * _QuarnSky.w;
+        float warm = _QuarnSky.w > 0.0 ? warmth(ground, rise) * _QuarnSky.w : 0.0;
+        lit = lit * (sky + vec3(0.80, 0.50, 0.08) * warm + _QuarnStrike.z * 0.9) + air;
+    }
+    result = vec4(lit, ink.a) * tint;
+    if (!flat_ && tint.a < 1.0)
+    {
+        // Who fades in bad weather first takes on the colour of the air.
+        result.rgb = mix((_QuarnSky.rgb / Noon) * vec3(0.55, 0.6, 0.7) + vec3(4.0, 9.0, 32.0) / 255.0 * _QuarnSky.w, result.rgb, tint.a);
+        result.a = ink.a * smoothstep(0.0, 0.6, tint.a);
+    }
+    if (_QuarnSolidCover > 0.5) showBehind();
+}
+
+#endif

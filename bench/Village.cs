@@ -1,0 +1,91 @@
+using System.Diagnostics;
+using System.Security.Cryptography;
+using Hobrin.Presentation;
+using Pelmora.Engine;
+using Pelmora.Engine.Drawing;
+using Pelmora.Village;
+using static SDL.SDL3;
+
+namespace Pelmora.Bench;
+
+/// What the village costs: its building, its frames with and without a picture, and their memory.
+/// Ratios compare with work of a known size in the same run, since machines differ and are busy.
+static class Village
+{
+    const int Rounds = 15, Frames = 20;
+
+    static readonly byte[] block = new byte[1 << 20];
+
+    public static void Run(Report report)
+    {
+        if (Environment.GetEnvironmentVariable("SDL_VIDEO_DRIVER") is null) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
+        Compare(report, "build", () => Open("--quarn-server", "--batch", "--no-graphics").Dispose(), Hash, 1);
+        using (var server = Open("--quarn-server", "--batch", "--no-graphics")) Compare(report, "server-frame", server.Tick, Hash, 200);
+        using var app = Open("-screen-width", "1280", "-screen-height", "720");
+        app.Frame.VerticalSync = false;
+        var village = app.Scenes.First<QuarnVillage>()!;
+
+        // The same sprites without the village's own shaders.
+        var renderers = new List<SpriteRenderer>();
+        village.SceneObject.GetAllBelow(renderers);
+        var materials = renderers.ConvertAll(renderer => renderer.Material);
+        void Dress(bool plain)
+        {
+            for (var i = 0; i < renderers.Count; i++) renderers[i].Material = plain ? null : materials[i];
+        }
+        foreach (var (name, hour) in new[] { ("frame", 0.5), ("frame-night", 0.9) })
+        {
+            Compare(report, name, () => { village.Clock.timeOfDay = hour; app.Tick(); }, app.Tick, Frames, () => Dress(false), () => Dress(true));
+            Dress(false);
+        }
+        Compare(report, "frame-turning", () =>
+        {
+            if (!village.View.Turning) village.FlatView.RequestTurn(1);
+            app.Tick();
+        }, app.Tick, Frames, () => Dress(false), () => Dress(true));
+        Dress(false);
+
+        village.Clock.timeOfDay = 0.5;
+        for (var i = 0; i < 100; i++) app.Tick();
+        var before = GC.GetAllocatedBytesForCurrentThread();
+        for (var i = 0; i < 500; i++) app.Tick();
+        report.Add("allocation", (GC.GetAllocatedBytesForCurrentThread() - before) / 500.0, "bytes a frame");
+    }
+
+    static App Open(params string[] arguments)
+    {
+        var app = new App(new() { Arguments = arguments });
+        StartScenes.Register(app);
+        app.Start(StartScenes.Flat);
+        app.Tick();
+        return app;
+    }
+
+    static void Hash() => SHA256.HashData(block);
+
+    /// Both in turns, so that a busy machine weighs on both.
+    static void Compare(Report report, string name, Action work, Action yardstick, int count, Action? beforeWork = null, Action? beforeYardstick = null)
+    {
+        var (times, ratios) = (new List<double>(), new List<double>());
+        for (var round = 0; round < Rounds; round++)
+        {
+            beforeWork?.Invoke();
+            var time = Time(work, count);
+            beforeYardstick?.Invoke();
+            var other = Time(yardstick, beforeYardstick is null ? 5 : count);
+            if (round < 3) continue;
+            times.Add(time);
+            ratios.Add(time / other);
+        }
+        times.Sort();
+        ratios.Sort();
+        report.Add(name, times[times.Count / 2], "ms", ratios[ratios.Count / 2]);
+    }
+
+    static double Time(Action work, int count)
+    {
+        var watch = Stopwatch.StartNew();
+        for (var i = 0; i < count; i++) work();
+        return watch.Elapsed.TotalMilliseconds / count;
+    }
+}

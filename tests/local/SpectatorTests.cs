@@ -1,0 +1,49 @@
+using Hobrin;
+
+namespace Pelmora.Local;
+
+public sealed class SpectatorTests : IDisposable
+{
+    readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("pelmora-local-");
+
+    public void Dispose() => folder.Delete(recursive: true);
+
+    [Fact]
+    public async Task CommandOpensTheGameWithATicket()
+    {
+        if (OperatingSystem.IsWindows()) return;
+        await using var platform = Platform.With(FakeServer.Serve);
+        var room = await platform.Open("SocialDeduction");
+        Assert.Equal(5, await Spectator.Watch(Command(platform), room));
+
+        var server = platform.Servers[0];
+        var told = File.ReadAllLines(Path.Combine(folder.FullName, "told"));
+        Assert.Equal($"--broadcast-observer --auto-room {room} --api-url {platform.Address} --data x", told[0]);
+        Assert.True(ObserverTicketCodec.TryVerify(told[1], server.Secret, out var payload));
+        Assert.True(ObserverTicketCodec.ClaimsMatch(TicketClaims.Read<ObserverTicketClaims>(payload), server.Option("--match-id"), "0.10.0", "4", DateTimeOffset.UtcNow.ToUnixTimeSeconds()));
+        Assert.Matches("^[!-~]{32,1024}$", told[2]);
+    }
+
+    [Fact]
+    public async Task NothingIsOpenedForOtherRooms()
+    {
+        Settings command;
+        await using (var platform = Platform.With(FakeServer.Serve))
+        {
+            command = Command(platform);
+            Assert.Equal(1, await Spectator.Watch(command, await platform.Open()));
+            Assert.Equal(1, await Spectator.Watch(command, "../x"));
+        }
+        Assert.Equal(1, await Spectator.Watch(command, "AAAAAA"));
+        Assert.Empty(folder.GetFiles("told"));
+    }
+
+    /// The game is a script that notes what it is given.
+    Settings Command(Platform platform)
+    {
+        var game = Path.Combine(folder.FullName, "game");
+        File.WriteAllText(game, $"#!/bin/sh\nprintf '%s\\n' \"$*\" \"$HOBRIN_OBSERVER_TICKET\" \"$HOBRIN_BRIDGE_TOKEN\" > '{folder.FullName}/told'\nexit 5\n");
+        if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(game, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+        return new() { Port = new Uri(platform.Address).Port, Game = game, GameOptions = ["--data", "x"] };
+    }
+}

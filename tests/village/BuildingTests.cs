@@ -1,0 +1,84 @@
+using System.Globalization;
+
+namespace Pelmora.Village;
+
+public class BuildingTests
+{
+    static string Lights(int count) =>
+        string.Join(',', Enumerable.Range(0, count).Select(i => string.Create(CultureInfo.InvariantCulture, $$"""{"x":{{i}},"y":5}""")));
+
+    static string Put(string asset, string clip = "", int x = 300, int y = 200) => $$"""{"asset":"{{asset}}","clip":"{{clip}}","x":{{x}},"y":{{y}},"flip":false}""";
+
+    public static TheoryData<string, string, string> Faults => new()
+    {
+        { "64 light sources", "Rebuild the Quarn light maps and scene.", TinyVillage.Layout(lights: Lights(64)) },
+        { "no light maps", "Rebuild the Quarn light maps and scene.", TinyVillage.Layout() },
+        { "trails", "Hare trails do not match village dimensions.", TinyVillage.Layout() },
+        { "unknown drawing", "The village has no drawing Castle.", TinyVillage.Layout(Put("Castle")) },
+        { "dark lamp", "The lamp post at 300, 200 has no light source.", TinyVillage.Layout(Put("LampPost", "Lit")) },
+        { "twice", "The village has two drawings Well.", TinyVillage.Layout() },
+        { "not JSON", "The text is not JSON.", "{" },
+    };
+
+    [Theory]
+    [MemberData(nameof(Faults))]
+    public void Broken_data_stops_the_building_and_no_frame_runs_on_half_a_village(string fault, string message, string layout)
+    {
+        using var tiny = new TinyVillage(layout, change: draft =>
+        {
+            if (fault == "no light maps") draft.Owners = null;
+            if (fault == "trails") draft.Trails = [1];
+            if (fault == "twice") draft.List.Add(draft.List.Find(drawing => drawing.name == "Well")!);
+        });
+        Assert.Contains(message, tiny.Log);
+        var written = tiny.Log.Length;
+        tiny.Tick(10);
+        Assert.Equal(written, tiny.Log.Length);
+        Assert.False(tiny.App.Quitting);
+    }
+
+    [Fact]
+    public void A_room_server_that_cannot_build_ends_with_code_4()
+    {
+        using var tiny = new TinyVillage("{", "--quarn-server");
+        Assert.Equal((true, 4), (tiny.App.Quitting, tiny.App.ExitCode));
+    }
+
+    [Fact]
+    public void Sixty_three_light_sources_still_fit()
+    {
+        using var tiny = new TinyVillage(TinyVillage.Layout(lights: Lights(63)));
+        Assert.Equal("", tiny.Log);
+    }
+
+    [Fact]
+    public void A_room_server_places_only_what_the_rules_know()
+    {
+        var objects = string.Join(',', Put("Baker", "IdleSouth"), Put("OilTorch", "Unlit"), Put("RepairBridge", "Broken"), Put("Belfry"), Put("Well"), Put("Fir"), Put("Herbs", "Wind"));
+        string[] Names(string arguments)
+        {
+            using var tiny = new TinyVillage(TinyVillage.Layout(objects), arguments);
+            Assert.Equal("", tiny.Log);
+            tiny.Tick(30);
+            Assert.Equal(2, tiny.Village.Cast.residents.Count);
+            Assert.Single(tiny.Village.Fires.torches);
+            Assert.Equal("", tiny.Log);
+            return [.. tiny.Village.Figures.renderedVillage.Children.Select(child => child.Name)];
+        }
+        var server = Names("--quarn-server");
+        Assert.Contains("Belfry", server);
+        Assert.DoesNotContain("Well", server);
+        Assert.DoesNotContain("Night air", server);
+        Assert.Superset(server.ToHashSet(), Names("").ToHashSet());
+    }
+
+    [Fact]
+    public void What_stands_lower_covers_what_stands_higher_and_the_ground_lies_below_all()
+    {
+        using var tiny = new TinyVillage(TinyVillage.Layout(string.Join(',', Put("Fir", y: 100), Put("Fir", y: 140), Put("Footbridge", y: 120), Put("RiverGlints", y: 130))),
+            change: draft => draft.List.Add(new("RiverGlints", draft.List[0].still, [])));
+        var orders = tiny.Village.Figures.renderedVillage.Children.Where(child => child.Name is "Fir" or "Footbridge" or "RiverGlints" or "River valley")
+            .Select(child => child.Get<Engine.Drawing.SpriteRenderer>()!.Order);
+        Assert.Equal([-5000, 3300, 3340, 120 - 2200, 130 - 3000], orders);
+    }
+}

@@ -1,0 +1,51 @@
+namespace Pelmora.Village;
+
+/// All that the rules know of online play. Without a session every answer is no, none or nothing, and the village is complete.
+public interface IVillageOnline
+{
+    /// This process draws a village that another one runs; or it runs one for others.
+    bool NetGuest => false;
+    bool NetAuthority => false;
+
+    /// A session exists, whatever its state.
+    bool Attached => false;
+    bool WaitingForOnlineWorld => false;
+
+    /// The weather comes from the room server.
+    bool netHasWeather => false;
+
+    /// Seats are numbered from 1; 0 is nobody.
+    int OwnerPeer => 0;
+    int LocalPeer => 0;
+    IReadOnlyList<int> Peers => [];
+    Resident? ResidentOf(int peer) => null;
+    bool InSight(Resident person) => true;
+
+    int NetPeerOf(Resident person) => 0;
+    string GetName(int peer) => "";
+    int NetHobrinTrade(Resident person) => -1;
+    bool NetMayAct(int peer) => false;
+    void WithNetPeer(int peer, Action rule) { }
+
+    /// The movement channel poses this resident.
+    bool NetOwnsResidentPose(Resident person) => false;
+    bool NetResidentMoving(Resident person) => false;
+
+    void NetSendCommand(byte command, ReadOnlySpan<byte> payload) { }
+
+    /// A line for one seat, or for all with 0.
+    void NetNotice(int peer, string text, double until) { }
+
+    /// This seat, or everybody, gets the state with the next frame.
+    void Hurry(int peer) { }
+    void HurryAll() { }
+
+    /// Starts the session of the scene, once the village stands.
+    void EnsureFor(Scene scene) { }
+
+    /// True when the whole frame was online play's.
+    bool OnlineFrame(double time, double dt) => false;
+    void NetForget() { }
+}
+
+sealed class Offline : IVillageOnline;

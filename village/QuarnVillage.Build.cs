@@ -1,0 +1,71 @@
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Village;
+
+namespace Hobrin.Presentation;
+
+public sealed partial class QuarnVillage
+{
+    void CreateVillage()
+    {
+        netHeadlessWorld = App.Arguments.Has("--quarn-server");
+        FlatView = SceneObject.Get<QuarnFlatVillage>() ?? throw new InvalidOperationException("The village needs its flat view beside it.");
+        var assets = Assets(App.Resources);
+        var map = Json.Read<Layout>(assets.layout);
+
+        Library = new();
+        foreach (var drawing in assets.drawings) Library.Add(drawing);
+        Library.LoadExtensionDrawings(App.Resources, onlyBeasts: netHeadlessWorld);
+        if (!netHeadlessWorld) FlatView.Prepare(Library.All, map);
+
+        if (assets.lightOwners is null) throw new InvalidOperationException("Rebuild the Quarn light maps and scene.");
+        Fires = new(map, App.Graphics.Globals);
+        Ground = new(map, Json.Read<TrailMap>(assets.runeClearings), assets.hareTrails, Walkable(assets.paths, map));
+        Ground.Block(Benches.CraftBridgeGap);
+        Ground.Block(Clearing.CouncilWorldBlocks);
+        Ground.Block(Market.MarketBlocks);
+
+        var renderedVillage = Scene.Create("Village drawings", SceneObject);
+        View = new(map, villageCamera, FlatView);
+        Figures = netHeadlessWorld ? new VillageFigures(View, renderedVillage) : new DrawnFigures(View, renderedVillage, assets, Library, map, FlatView);
+        Scenery = new(map, View, Figures, FlatView, Dice);
+        Cast = new(Library, Scenery, Dice);
+        Satchels = new(this);
+        Conditions = new(this);
+        new VillageBuilder(this, FlatView).Build(assets.ground, onlyRuled: netHeadlessWorld);
+
+        AddOwnTraveller(FlatView.startAt);
+        Sky = new(Clock, Dice, View, Figures, map, netHeadlessWorld ? null : assets);
+        Steps = new(this);
+        Life = new(this);
+        Altars = new(this);
+        Altars.RaiseStones();
+        Wildlife = new(this);
+        Hud = new(this);
+
+        // The rules move people; the view only turns what stands.
+        foreach (var person in Cast.residents) Scenery.Release(person.figure);
+        View.cameraFocus = FlatView.startAt;
+        UpdateView(0, null);
+        UpdateCamera(0);
+        Wildlife.Settle(Clock.Now);
+        Watch.ResumeWatch();
+        if (!netHeadlessWorld) Scenery.PrepareMobileScenery(Library);
+        ShowWorld(0, 0);
+    }
+
+    void AddOwnTraveller(Vector2 at)
+    {
+        var trade = Library[VillageTables.Professions[0]];
+        var figure = Scenery.Place("Traveller", trade.still, at, (int)at.Y);
+        Cast.AddTraveller(Cast.AddResident(trade, figure, null, at)).carriesWolfMark = true;
+    }
+
+    /// The mask's rows count from the bottom, those of the map from the top.
+    static Func<int, int, bool> Walkable(Pelmora.Engine.Drawing.Texture paths, Layout map)
+    {
+        if (paths.Width != map.width || paths.Height != map.height) throw new InvalidOperationException("The walk mask does not match village dimensions.");
+        var pixels = paths.ReadPixels();
+        return (x, y) => pixels[((map.height - 1 - y) * map.width + x) * 4] >= 128;
+    }
+}

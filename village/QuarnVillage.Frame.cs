@@ -1,0 +1,138 @@
+using System.Numerics;
+using Pelmora.Engine.Drawing;
+using Pelmora.Engine.Input;
+using Pelmora.Village;
+
+namespace Hobrin.Presentation;
+
+public sealed partial class QuarnVillage
+{
+    protected override void OnUpdate()
+    {
+        if (!built) return;
+        Clock.Now = Scene.Time;
+        Clock.Delta = App.Clock.Delta;
+        Clock.Unscaled = App.Clock.FrameTime;
+        Clock.Frame = App.Clock.FrameNumber;
+        var (time, dt, keys) = (Clock.Now, Clock.Delta, App.Input.Keyboard);
+        if (Online.OnlineFrame(time, dt)) return;
+
+        Hud.UpdateFlatHudInput(keys, App.Input.Mouse);
+        var before = Council.councilPhase;
+        Patrols.ConsiderPatrolNight(time);
+        Council.StepCouncil(dt);
+        if (Council.councilPhase != CouncilPhase.None) CouncilFrame(time, dt, keys);
+        // The frame in which a council ends does nothing more.
+        else if (before == CouncilPhase.None) VillageFrame(time, dt, keys);
+    }
+
+    /// The world waits while the council sits; only the view can be turned.
+    void CouncilFrame(double time, double dt, Keyboard? keys)
+    {
+        UpdateView(dt, Council.Writing || Council.councilTextKeyFrame == Clock.Frame ? null : keys);
+        PoseSuspendedVillage();
+        if (Council.Gathering)
+        {
+            Cast.Acting.previousFeet = Cast.Acting.feet;
+            UpdateCamera(dt);
+        }
+        Belfry.DrawBelfry(time);
+        ShowWorld(dt, time);
+    }
+
+    void VillageFrame(double time, double dt, Keyboard? keys)
+    {
+        var who = Cast.Acting;
+        var free = !Hud.HudConsumesInput;
+        Benches.UpdateCrafts(time, dt, free && !Watch.Finished && Conditions.ResidentCanAct(who.localResident) ? keys : null);
+        free = !Hud.HudConsumesInput && !Benches.CraftConsumesInput && !Watch.Finished;
+        if (!free) keys = null;
+        var own = Conditions.ResidentCanAct(who.localResident) ? keys : null;
+        var watching = Watch.vigil == Vigil.OnWatch;
+
+        UpdateView(dt, keys);
+        Bats.AdvanceBatFlights(time);
+        Jobs.HandleVillageJobInput(own);
+        Bats.HandleMonsterInput(own);
+
+        var before = Clock.timeOfDay;
+        Clock.AdvanceDay(dt, skip: !watching && Pressed(keys, Key.N));
+        Fires.FindNearestTorch(who.feet);
+        if (Pressed(own, Key.F)) Steps.UseTorch(time);
+        if (VillageClock.DawnBetween(before, Clock.timeOfDay)) Dawn(time);
+
+        who.previousFeet = who.feet;
+        Steps.MoveTraveller(time, own);
+        if (watching) Hunter.StepWatchHunter(time, dt);
+        FlatView.Pose(View.viewCos, View.viewSin, View.upright);
+        FlatView.Zoom(villageCamera, free && App.Input.Mouse is { } mouse ? mouse.Wheel : 0, dt);
+        UpdateCamera(dt);
+
+        Sky.UpdateNightSky(dt, time, preview: !watching && Pressed(keys, Key.P), mayRoll: MayRoll, who.feet);
+        Wildlife.UpdateWildlife(who.feet, time, dt);
+        Life.UpdateResidents(time, dt);
+        Patrols.StepPatrols(time, dt);
+        Patrols.DrawNightWatch(time);
+        Satchels.UpdateSatchel(time, dt, allowInput: free);
+        Watch.CheckWatchVictory();
+        foreach (var person in Cast.residents) Bats.DrawBatTravel(person, time);
+        Market.UpdateMarketDay();
+        ShowWorld(dt, time, skyIsNew: true);
+    }
+
+    void Dawn(double time)
+    {
+        Watch.ResolveWatchDawn();
+        Altars.Renew(time);
+        Steps.EndNight();
+    }
+
+    /// Brings everything that is only seen up to date.
+    void ShowWorld(double dt, double time, bool skyIsNew = false)
+    {
+        var who = Cast.Acting;
+        if (!skyIsNew) Sky.UpdateNightSky(dt, time, preview: false, MayRoll, who.feet);
+        Sky.ShowDaylight(time, who.feet);
+        Fires.Draw(time, Sky.Darkness, View.cameraFocus, councilFireInView: !View.OutsideView(VillageTables.councilFireAt, 150), Figures);
+        Altars.UpdateAltars(time);
+        Scenery.AnimateScenery(time, Sky.weatherWeights, who.feet, who.feet - who.previousFeet);
+        Sky.BeginWildLights();
+        Altars.ShowCharged(Sky, time);
+        Wildlife.ShowFireflies(Sky, time);
+        Sky.ShowWildLights();
+        Clearing.UpdateCouncilWorld(time);
+        Market.UpdateMarketWorld(time, dt);
+        Figures.TrackTravellerInk(who.localResident.figure);
+    }
+
+    /// A council has stopped everybody where he stands; the view may turn all the same.
+    void PoseSuspendedVillage()
+    {
+        foreach (var person in Cast.residents)
+        {
+            if (person.figure.Enabled) Figures.PoseFigure(person.figure, person.at);
+            person.breath.Enabled = false;
+        }
+        Wildlife.PoseSuspended();
+        FlatView.Pose(View.viewCos, View.viewSin, View.upright);
+    }
+
+    void UpdateView(double dt, Keyboard? keys)
+    {
+        if (!View.UpdateView(dt, keys)) return;
+        if (netHeadlessWorld || dt == 0) Scenery.PoseStanding(everything: true);
+        if (dt == 0) FlatView.Pose(View.viewCos, View.viewSin, View.upright);
+    }
+
+    void UpdateCamera(double dt)
+    {
+        var (who, other) = (Cast.Acting, Cast.secondTraveller);
+        var companion = other is null || Conditions.ResidentFallen(other.localResident) ? (Vector2?)null : other.feet;
+        View.UpdateCamera(dt, View.PartyCameraTarget(dt, who.feet, companion, Steps.secondMoving), who.feet - who.previousFeet, Steps.WalkSpeed);
+    }
+
+    /// A guest is told the weather.
+    bool MayRoll => !(Online.NetGuest && Online.netHasWeather);
+
+    static bool Pressed(Keyboard? keys, Key key) => keys?.Pressed(key) == true;
+}

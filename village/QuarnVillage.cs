@@ -1,0 +1,80 @@
+using Pelmora.Engine;
+using Pelmora.Engine.Drawing;
+using Pelmora.Village;
+
+namespace Hobrin.Presentation;
+
+/// The village in its scene. It builds the village, keeps the order of its frame and holds its parts; the rules are theirs.
+public sealed partial class QuarnVillage : Component
+{
+    /// Where the village's files come from, and the camera that looks at it. The scene sets both.
+    public Func<Resources, VillageAssets> Assets = VillageAssets.Load;
+    public Camera villageCamera = null!;
+
+    /// The village stands. Before, and after a failed building, there is no frame.
+    bool built;
+
+    /// Why it could not be built; stays on the screen.
+    string? failure;
+
+    /// This process runs the village for others: rules and world, and nothing to see.
+    public bool netHeadlessWorld { get; private set; }
+
+    public VillageClock Clock { get; } = new();
+    public VillageDice Dice { get; } = new();
+    public IVillageOnline Online { get; set; } = new Offline();
+
+    public QuarnFlatVillage FlatView { get; private set; } = null!;
+    public VillageLibrary Library { get; private set; } = null!;
+    public VillageGround Ground { get; private set; } = null!;
+    public VillageView View { get; private set; } = null!;
+    public VillageFigures Figures { get; private set; } = null!;
+    public VillageScenery Scenery { get; private set; } = null!;
+    public VillageFires Fires { get; private set; } = null!;
+    public VillageSky Sky { get; private set; } = null!;
+
+    public VillageCast Cast { get; private set; } = null!;
+    public TravellerSteps Steps { get; private set; } = null!;
+    public ResidentLife Life { get; private set; } = null!;
+    public Conditions Conditions { get; private set; } = null!;
+
+    public VillageWatch Watch { get; } = new();
+    public WitnessMemory Witnesses { get; } = new();
+    public MessageLine Messages { get; } = new();
+    public RuneAltars Altars { get; private set; } = null!;
+    public Hunter Hunter { get; } = new();
+    public NightPatrols Patrols { get; } = new();
+    public Satchels Satchels { get; private set; } = null!;
+
+    public Council Council { get; } = new();
+    public CouncilClearing Clearing { get; } = new();
+    public Benches Benches { get; } = new();
+    public Belfry Belfry { get; } = new();
+    public VillageJobs Jobs { get; } = new();
+    public VillageMarket Market { get; } = new();
+    public BatFlights Bats { get; } = new();
+    public Wildlife Wildlife { get; private set; } = null!;
+
+    public VillageHud Hud { get; private set; } = null!;
+
+    protected override void OnStart()
+    {
+        try
+        {
+            CreateVillage();
+            built = true;
+        }
+        catch (Exception error)
+        {
+            failure = error.Message;
+            App.Log.Exception(error);
+            if (netHeadlessWorld) App.Quit(4);
+            return;
+        }
+        Online.EnsureFor(Scene);
+    }
+
+    protected override void OnDisable() => Council.CloseCouncilDraft();
+
+    protected override void OnDestroy() => Online.NetForget();
+}

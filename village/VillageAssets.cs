@@ -1,0 +1,45 @@
+namespace Pelmora.Village;
+
+/// Everything that the village is built from, as the files of "QuarnFlat/Village/" hold it.
+public sealed class VillageAssets
+{
+    const string Folder = "QuarnFlat/Village/";
+
+    public required string layout, runeClearings;
+    public required byte[] hareTrails;
+
+    /// The walk mask: red from 128 up can be walked on.
+    public required Texture paths;
+
+    /// The map from above.
+    public required Sprite ground;
+
+    /// The glow round every light source, over the whole map.
+    public required Sprite lanternLight;
+
+    /// Which light source lights a place; the light maps are made together with the layout.
+    public Texture? lightOwners;
+    public Texture? joinery;
+    public required IReadOnlyList<Drawing> drawings;
+    public Clip? thunderClip;
+    public required Shader inkShader, weatherShader;
+
+    public static VillageAssets Load(Resources resources) => new()
+    {
+        layout = Need<string>(resources, "layout"),
+        runeClearings = Need<string>(resources, "runeClearings"),
+        hareTrails = Need<byte[]>(resources, "hareTrails"),
+        paths = Need<Texture>(resources, "paths"),
+        ground = Need<Sprite>(resources, "ground"),
+        lanternLight = Need<Sprite>(resources, "lanternLight"),
+        lightOwners = resources.Load<Texture>(Folder + "lightOwners"),
+        joinery = resources.Load<Texture>(Folder + "joinery"),
+        drawings = VillageLibrary.Read(resources, Folder, _ => true),
+        thunderClip = resources.Load<Clip>(Folder + "thunder"),
+        inkShader = Need<Shader>(resources, "Ink"),
+        weatherShader = Need<Shader>(resources, "Weather"),
+    };
+
+    static T Need<T>(Resources resources, string name) where T : class =>
+        resources.Load<T>(Folder + name) ?? throw new InvalidOperationException($"The village cannot be built without {Folder}{name}.");
+}

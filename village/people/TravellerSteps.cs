@@ -1,0 +1,192 @@
+using Pelmora.Engine.Input;
+
+namespace Pelmora.Village;
+
+/// How a traveller walks, works, gathers runes and changes its form.
+public sealed class TravellerSteps(QuarnVillage village)
+{
+    const float HumanSpeed = 78, BeastSpeed = 94;
+    const double LongestStep = 0.1;
+    public const int MostRunes = 3;
+
+    /// The key of this frame has taken a rune; it does nothing else.
+    bool usedAltar;
+
+    /// The companion walked in this frame.
+    public bool secondMoving;
+
+    Traveller Who => village.Cast.Acting;
+
+    public float WalkSpeed => (Who.wolfForm ? BeastSpeed : HumanSpeed) * village.Conditions.ResidentMovementScale(Who.localResident);
+
+    /// The beast once the change is complete, else the drawing of the trade.
+    public Drawing CurrentBody =>
+        village.Library[Who is { wolfForm: true, morph: >= 1 } ? village.Watch.MonsterDrawingName : Professions[Who.profession]];
+
+    public void MoveTraveller(double time, Keyboard? keys)
+    {
+        var who = Who;
+        var input = Vector2.Zero;
+        if (keys is not null)
+        {
+            if (keys.Pressed(Key.Tab) && who is { morph: 0, wolfForm: false } && village.Watch.vigil != Vigil.OnWatch)
+            {
+                who.action = null;
+                who.profession = (who.profession + 1) % TradeNames.Length;
+            }
+            input = Direction(keys);
+        }
+        PollRunes(time, keys);
+        if (AdvanceMorph(time)) return;
+
+        var body = CurrentBody;
+        if (keys is not null) Act(body, time, keys);
+        if (input.LengthSquared() >= 1e-10f) Walk(input);
+        who.heading = VillageView.FacingFire(village.View.ToScreen(who.worldHeading));
+        if (who.action is not null && time - who.actionStart >= who.action.length) who.action = null;
+
+        var moved = Vector2.Distance(who.previousFeet, who.feet);
+        if (moved > 0.001f)
+        {
+            who.idleTime = 0;
+            who.gaitTime += moved / (who.wolfForm ? BeastSpeed : HumanSpeed);
+        }
+        else
+        {
+            who.gaitTime = 0;
+            who.idleTime += village.Clock.Delta;
+        }
+        var sprite = who.action?.At(time - who.actionStart)
+            ?? (moved > 0.001f ? body.Clip((who.wolfForm ? Gait.Run : Gait.Walk).Of(who.heading)).At(who.gaitTime) : body.Clip(Gait.Idle.Of(who.heading)).At(who.idleTime));
+        var figure = who.localResident.figure;
+        figure.FlipX = false;
+        village.Figures.SetDrawing(figure, sprite);
+        village.Figures.PoseFigure(figure, who.feet);
+    }
+
+    /// Puts out the torch within reach, or lights it; during a watch that costs a flask of oil.
+    public void UseTorch(double time)
+    {
+        if (village.Fires.nearestTorch is not { } torch) return;
+        if (torch.lit) village.Fires.SetTorchLit(torch, false);
+        else if (village.Watch.vigil != Vigil.OnWatch || village.Satchels.TakeItem(QuarnItem.Oil, 1)) village.Fires.SetTorchLit(torch, true);
+        else village.Messages.TellRunes("Для огня нужна склянка масла", time);
+    }
+
+    /// Shows somebody between two forms: `amount` runs from 0, the person, to 1, the beast.
+    public void DrawMonsterMorph(Resident person, Drawing civilian, float amount, double time)
+    {
+        var body = amount >= 0.48f ? village.Library[village.Watch.MonsterDrawingName] : civilian;
+        var swing = Math.Clamp(MathF.Sin(MathF.PI * amount), 0, 1);
+        var shade = village.Watch.vampireNight ? new Vector3(0.57f, 0.71f, 0.54f) : new Vector3(0.39f, 0.62f, 0.61f);
+        person.figure.FlipX = false;
+        person.figure.Color = new(1 - shade.X * swing, 1 - shade.Y * swing, 1 - shade.Z * swing);
+        village.Figures.SetDrawing(person.figure, (body.Find(Gait.Idle.Of(person.facing)) ?? body.Clip("IdleSouth")).At(time));
+        village.Figures.PoseFigure(person.figure, person.at, 2 * MathF.Sin(MathF.PI * amount));
+    }
+
+    /// At dawn the runes are spent and the beast turns back, to the side that it faced.
+    public void EndNight()
+    {
+        Who.runeCount = 0;
+        if (Who.wolfForm) TurnSideways();
+        Who.wolfForm = false;
+        Who.action = null;
+        if (village.Cast.secondTraveller is not { } other) return;
+        other.runeCount = 0;
+        other.wolfForm = false;
+    }
+
+    /// Screen directions, y down.
+    static Vector2 Direction(Keyboard keys) => new(
+        (keys.Held(Key.D) || keys.Held(Key.Right) ? 1 : 0) - (keys.Held(Key.A) || keys.Held(Key.Left) ? 1 : 0),
+        (keys.Held(Key.S) || keys.Held(Key.Down) ? 1 : 0) - (keys.Held(Key.W) || keys.Held(Key.Up) ? 1 : 0));
+
+    void Walk(Vector2 input)
+    {
+        var who = Who;
+        who.action = null;
+        who.worldHeading = village.View.FromScreen(Vector2.Normalize(input));
+        var step = Math.Min(input.Length(), 1) * WalkSpeed * (float)Math.Min(village.Clock.Delta, LongestStep);
+        who.feet = village.Ground.WalkOnPaths(who.feet, who.worldHeading * step);
+    }
+
+    void Act(Drawing body, double time, Keyboard keys)
+    {
+        var who = Who;
+        var rescue = keys.Pressed(Key.R) && village.Conditions.TryRescueNearby();
+        var act = keys.Pressed(Key.Space) && !usedAltar;
+        if (!rescue && !act) return;
+        who.action = body.Find(who.wolfForm ? (act ? "Lunge" : "Idle") + who.heading : rescue ? "Rescue" : "Work");
+        who.actionStart = time;
+        if (who.wolfForm && act) village.Conditions.WolfStrikeResident();
+    }
+
+    void PollRunes(double time, Keyboard? keys)
+    {
+        var who = Who;
+        var altars = village.Altars;
+        altars.FindStones(who.feet);
+        usedAltar = false;
+        if (!who.carriesWolfMark || keys is null || who.wolfForm || who.morph > 0) return;
+        if (keys.Pressed(Key.Space) && altars.nearbyStone >= 0)
+        {
+            usedAltar = true;
+            TakeRune(time);
+        }
+        if (keys.Pressed(Key.T)) ChangeForm(time);
+    }
+
+    void TakeRune(double time)
+    {
+        var who = Who;
+        if (who.runeCount == MostRunes)
+        {
+            village.Messages.TellRunes("Все три руны уже собраны", time);
+            return;
+        }
+        village.Altars.TakeRune(village.Altars.nearbyStone, time);
+        who.runeCount++;
+        village.Witnesses.RememberCouncilWitness(who.localResident, CouncilSight.Rune);
+        village.Messages.TellRunes(
+            who.runeCount < MostRunes ? "Руна снята с камня"
+            : village.Clock.MoonIsUp ? "Печать полна · T — принять облик" : "Печать полна · дождитесь ночи", time);
+        village.Altars.FindStones(who.feet);
+    }
+
+    void ChangeForm(double time)
+    {
+        var who = Who;
+        if (!village.Clock.MoonIsUp) village.Messages.TellRunes("Для превращения нужна ночь", time);
+        else if (who.runeCount < MostRunes) village.Messages.TellRunes("Для превращения нужны три руны", time);
+        else
+        {
+            village.Witnesses.RememberCouncilWitness(who.localResident, CouncilSight.Change);
+            who.wolfForm = true;
+            who.runeCount = 0;
+            who.action = null;
+            TurnSideways();
+            village.Messages.Clear();
+        }
+    }
+
+    void TurnSideways()
+    {
+        var left = village.View.ToScreen(Who.worldHeading).X < 0;
+        Who.worldHeading = village.View.FromScreen(new(left ? -1 : 1, 0));
+        Who.heading = left ? "West" : "East";
+    }
+
+    /// One step of a change of form; while it goes on there is no walking.
+    bool AdvanceMorph(double time)
+    {
+        var who = Who;
+        if (!who.ChangingShape) return false;
+        var civilian = village.Library[Professions[who.profession]];
+        who.morph = VillageView.Towards(who.morph, who.wolfForm ? 1 : 0, (float)(village.Clock.Delta / civilian.Clip("Transform").length));
+        who.localResident.facing = VillageView.FacingFire(village.View.ToScreen(who.worldHeading));
+        DrawMonsterMorph(who.localResident, civilian, who.morph, time);
+        who.gaitTime = who.idleTime = 0;
+        return true;
+    }
+}

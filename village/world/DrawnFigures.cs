@@ -1,0 +1,117 @@
+namespace Pelmora.Village;
+
+/// Figures with the materials of their textures, one for each texture.
+public sealed class DrawnFigures : VillageFigures
+{
+    readonly VillageAssets assets;
+    readonly VillageLibrary library;
+    readonly Layout map;
+    readonly QuarnFlatVillage? flatView;
+    readonly Dictionary<Texture, Material> materials = [];
+    readonly Dictionary<int, Sprite> glows = [];
+    readonly ShaderValues globals;
+    Sprite? trackedPose;
+    bool trackedFlip;
+
+    public DrawnFigures(VillageView view, SceneObject renderedVillage, VillageAssets assets, VillageLibrary library, Layout map, QuarnFlatVillage? flatView)
+        : base(view, renderedVillage)
+    {
+        (this.assets, this.library, this.map, this.flatView) = (assets, library, map, flatView);
+        globals = renderedVillage.Scene.App.Graphics.Globals;
+        foreach (var name in Covers) solidSheets.Add(library[name].still.Texture);
+        foreach (var name in Facades) facades.Add(library[name].still.Texture);
+        foreach (var name in Walks) walkSurfaces.Add(library[name].still.Texture);
+        walkSurfaces.Add(assets.ground.Texture);
+        // The ground is seen at every angle; its shader keeps the pixels sharp by itself.
+        assets.ground.Texture.Filter = Filter.Smooth;
+    }
+
+    static readonly string[] Covers =
+    [
+        "Bakehouse", "HerbCottage", "OilHouse", "Watermill", "Shrine", "FerryHouse", "Granary", "Belfry", "Carpentry",
+        "Fir", "BentFir", "Birch", "Oak", "Willow", "Boulder", "Cart", "Fence", "FallenTrunk", "Supplies", "Woodpile",
+        "Well", "Sawhorse", "GraveMarker", "LampPost", "OilTorch", "Rowboat", "BarleySheaf",
+    ];
+
+    static readonly string[] Facades = ["Bakehouse", "HerbCottage", "OilHouse", "Watermill", "Shrine", "FerryHouse", "LampPost"];
+    static readonly string[] Walks = ["Footbridge", "RepairBridge", "QuarnStones", "Landing"];
+
+    /// Textures of what covers a traveller, of house fronts, and of what is walked on.
+    public readonly HashSet<Texture> solidSheets = [], facades = [], walkSurfaces = [];
+
+    public override void SetDrawing(SpriteRenderer renderer, Sprite sprite)
+    {
+        if (flatView is not null) sprite = flatView.Resolve(renderer, sprite);
+        if (renderer.Sprite == sprite) return;
+        renderer.Sprite = sprite;
+        renderer.Material = MaterialOf(sprite.Texture);
+        flatView?.BindBillboard(renderer);
+    }
+
+    public override SpriteRenderer PlaceGlow(SpriteRenderer on, Vector2 above, int radius)
+    {
+        var thing = on.Scene.Create("Glow", on.SceneObject);
+        thing.LocalPosition = new Vector3(above, 0) / map.pixelsPerUnit;
+        return thing.Add<SpriteRenderer>(glow =>
+        {
+            glow.Enabled = false;
+            glow.Sprite = Glow(radius);
+        });
+    }
+
+    public override void TrackTravellerInk(SpriteRenderer watched)
+    {
+        if (watched.Sprite is not { } sprite || sprite == trackedPose && watched.FlipX == trackedFlip) return;
+        trackedPose = sprite;
+        trackedFlip = watched.FlipX;
+        var foot = new Vector2(sprite.Rect.X, sprite.Rect.Y) + sprite.PivotPixels;
+        globals.Set("_QuarnPoseFlip", trackedFlip ? -1 : 1);
+        globals.Set("_QuarnTravellerTex", sprite.Texture);
+        globals.Set("_QuarnPoseRect", new Vector4(sprite.Rect.X, sprite.Rect.Y, sprite.Rect.EndX, sprite.Rect.EndY));
+        globals.Set("_QuarnPoseAnchor", new Vector4(foot, 1f / sprite.Texture.Width, 1f / sprite.Texture.Height));
+    }
+
+    /// Three discs of ember over each other.
+    Sprite Glow(int radius)
+    {
+        if (glows.TryGetValue(radius, out var known)) return known;
+        var size = 2 * radius + 1;
+        var pixels = new byte[size * size * 4];
+        for (var i = 0; i < size * size; i++)
+        {
+            var (x, y) = (i % size - radius, i / size - radius);
+            var clear = 1f;
+            for (var disc = 1; disc <= 3; disc++)
+                if (x * x + y * y <= disc * radius / 3 * (disc * radius / 3 + 1)) clear *= 0.83f;
+            new byte[] { 232, 132, 60, (byte)(255 * (1 - clear)) }.CopyTo(pixels, i * 4);
+        }
+        return glows[radius] = new(Texture.FromPixels(size, size, pixels), map.pixelsPerUnit);
+    }
+
+    Material MaterialOf(Texture sheet)
+    {
+        if (materials.TryGetValue(sheet, out var known)) return known;
+        var material = new Material(assets.inkShader);
+        var values = material.Values;
+        material.Texture = sheet;
+        values.Set("_QuarnJoinery", assets.joinery);
+        values.Set("_QuarnLight", assets.lanternLight.Texture);
+        values.Set("_WorldToLight", new Vector4((float)map.pixelsPerUnit / map.width, (float)map.pixelsPerUnit / map.height, 0, 1));
+        values.Set("_LightResponse", sheet == assets.ground.Texture ? 1 : 0.21f);
+        BindLighting(values, sheet);
+        values.Set("_QuarnSolidCover", solidSheets.Contains(sheet) ? 1 : 0);
+        flatView?.Albums?.Configure(material, sheet, this, library);
+        return materials[sheet] = material;
+    }
+
+    void BindLighting(ShaderValues values, Texture sheet)
+    {
+        values.Set("_QuarnOwners", assets.lightOwners);
+        values.Set("_QuarnSurface",
+            walkSurfaces.Contains(sheet) ? 1
+            : facades.Contains(sheet) ? 2
+            : sheet == library["OilTorch"].still.Texture ? 3
+            : sheet == library["RuneCairn"].still.Texture ? 4
+            : sheet == library["Glowworm"].still.Texture ? 5 : 0);
+    }
+}

@@ -1,0 +1,36 @@
+namespace Pelmora.Village;
+
+/// Places, poses and dresses the figures that the rules move. This one remembers what stands where, which is all that
+/// a room server needs; `DrawnFigures` also makes it look right.
+public class VillageFigures(VillageView view, SceneObject renderedVillage)
+{
+    public readonly SceneObject renderedVillage = renderedVillage;
+
+    protected VillageView View => view;
+
+    public SpriteRenderer Place(string title, Sprite sprite, Vector2 pixel, int order)
+    {
+        var figure = renderedVillage.Scene.Create(title, renderedVillage);
+        figure.LocalPosition = view.World(pixel);
+        var ink = figure.Add<SpriteRenderer>(renderer => renderer.Order = order);
+        SetDrawing(ink, sprite);
+        return ink;
+    }
+
+    /// Stands a figure on a point of the map, `lift` pixels up on the screen.
+    public void PoseFigure(SpriteRenderer ink, Vector2 groundPoint, float lift = 0, int bias = 0)
+    {
+        var depth = view.ViewDepth(groundPoint, bias);
+        ink.SceneObject.LocalPosition = view.World(groundPoint + view.FromScreen(new(0, -lift))) + VillageView.DepthOffset(depth);
+        ink.SceneObject.LocalRotation = view.upright;
+        ink.Order = depth;
+    }
+
+    public virtual void SetDrawing(SpriteRenderer renderer, Sprite sprite) => renderer.Sprite = sprite;
+
+    /// A soft ring of light on a drawing, `above` its foot; nobody needs it where nothing is seen.
+    public virtual SpriteRenderer? PlaceGlow(SpriteRenderer on, Vector2 above, int radius) => null;
+
+    /// Tells the shaders how the watched figure looks now, so that it shows through what covers it.
+    public virtual void TrackTravellerInk(SpriteRenderer watched) { }
+}
