@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Text;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Ui;
@@ -11,7 +12,7 @@ public sealed partial class LobbyMenuView
     const string SocialMode = "Social Deduction · 4–6", SandboxMode = "Sandbox / Investigation";
     const int CodeLength = 6;
 
-    static readonly Color mast = new Color32(6, 42, 36);
+    static readonly Color mast = new Color32(6, 42, 36), brass = new Color32(225, 187, 124);
 
     MatchSession? session;
     Element? root, connection;
@@ -58,6 +59,7 @@ public sealed partial class LobbyMenuView
     void BuildLobby(Element screens)
     {
         root = PelmoraUI.Element("lobby-backdrop", screens);
+        root.Paint = PaintOrbits;
         var shell = PelmoraUI.Element("lobby-shell", root);
         BuildMast(PelmoraUI.Element("observatory-mast", shell));
 
@@ -67,6 +69,19 @@ public sealed partial class LobbyMenuView
         BuildExpeditions(PelmoraUI.Element("lobby-column", columns));
         BuildManifest(PelmoraUI.Element("lobby-column", columns));
         status = PelmoraUI.Text(Status, "muted", shell);
+    }
+
+    /// What a large window shows around the menu: the rings of a star chart, each with a planet on its way.
+    static void PaintOrbits(Painter painter)
+    {
+        var center = new Vector2(painter.Width / 2, painter.Height * 1.1f);
+        for (var ring = 0; ring < 7; ring++)
+        {
+            var radius = painter.Width * (0.34f + 0.075f * ring);
+            painter.Arc(center, radius, 180, 180, 1, brass.WithAlpha(0.11f));
+            var (sine, cosine) = MathF.SinCos(MathF.PI * (ring % 2 == 0 ? 1.16f + 0.025f * ring : 1.88f - 0.03f * ring));
+            painter.Disc(center + radius * new Vector2(cosine, sine), 3 + ring % 3 * 1.5f, brass.WithAlpha(0.3f));
+        }
     }
 
     /// The strip at the top: a picture that comes out of the dark to the right of the name.
