@@ -25,6 +25,7 @@ public sealed class Graphics
         this.app = app;
         painter = new(app);
         AddKinds(app.Resources);
+        if (Draws) FirstPicture.Prepare();
     }
 
     /// The interface draws itself here, above everything else, in screen pixels from the top left.

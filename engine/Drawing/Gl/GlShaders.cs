@@ -5,9 +5,11 @@ namespace Pelmora.Engine.Drawing.Gl;
 /// Makes programs from shaders when they are first drawn. One that the card refuses is reported once; the plain sprite shader stands in.
 sealed class GlShaders(GlDevice device, Resources resources, Log log)
 {
-    readonly string common = Read(resources, "Engine/Common").Source;
+    string? common;
+    Material? plain;
 
-    public Material Plain { get; } = new(Read(resources, "Engine/Sprite"));
+    /// Draws a picture times a colour.
+    public Material Plain => plain ??= new(Read("Engine/Sprite"));
 
     public bool Supports(Shader shader) => Variant(shader, 0) is not null;
 
@@ -42,6 +44,7 @@ sealed class GlShaders(GlDevice device, Resources resources, Log log)
     uint Compile(Shader shader, int switches, ShaderType type, string stage)
     {
         var gl = device.Gl;
+        common ??= Read("Engine/Common").Source;
         var text = $"#version 330 core\n#define {stage}\n";
         for (var i = 0; i < shader.Keywords.Length; i++)
             if ((switches >> i & 1) != 0) text += $"#define {shader.Keywords[i]}\n";
@@ -53,6 +56,6 @@ sealed class GlShaders(GlDevice device, Resources resources, Log log)
         return compiled;
     }
 
-    static Shader Read(Resources resources, string path) =>
+    Shader Read(string path) =>
         resources.Load<Shader>(path) ?? throw new FileNotFoundException($"The shader {path} is missing beside the program");
 }

@@ -39,7 +39,6 @@ sealed unsafe class SdlWindow : IWindowSurface
         context = SDL_GL_CreateContext(window);
         if (context is null) throw Failed("There is no OpenGL 3.3");
         SDL_SetWindowMinimumSize(window, Window.SmallestSide, Window.SmallestSide);
-        SetIcon();
         Measure();
     }
 
@@ -90,7 +89,9 @@ sealed unsafe class SdlWindow : IWindowSurface
             synced = verticalSync;
         }
         SDL_GL_SwapWindow(window);
+        if (shownAt == 0) SetIcon();
         if (verticalSync) WaitForDisplay();
+        shownAt = Stopwatch.GetTimestamp();
     }
 
     public void Dispose()
@@ -128,7 +129,6 @@ sealed unsafe class SdlWindow : IWindowSurface
         var picture = 1 / (mode is not null && mode->refresh_rate > 0 ? mode->refresh_rate : 60.0);
         var passed = Stopwatch.GetElapsedTime(shownAt).TotalSeconds;
         if (passed < picture / 2) Thread.Sleep(TimeSpan.FromSeconds(picture - passed));
-        shownAt = Stopwatch.GetTimestamp();
     }
 
     /// Input methods work only while somebody writes: else they would swallow the keys of a walk.
