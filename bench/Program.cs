@@ -4,9 +4,11 @@ var suites = new Dictionary<string, Action<Report>>
 {
     ["bridge"] = Bridge.Run,
     ["core"] = Core.Run,
+    ["match"] = Match.Run,
     ["net"] = Net.Run,
-    ["rules"] = Rules.Run,
     ["picture"] = Picture.Run,
+    ["rules"] = Rules.Run,
+    ["server"] = Server.Run,
     ["village"] = Village.Run,
 };
 

@@ -35,9 +35,10 @@ static class Village
         }
         foreach (var (name, hour) in new[] { ("frame", 0.5), ("frame-night", 0.9) })
         {
-            Compare(report, name, () => { village.Clock.timeOfDay = hour; app.Tick(); }, app.Tick, Frames, () => Dress(false), () => Dress(true));
+            Compare(report, name, () => { (village.Clock.timeOfDay, village.Sky.nightWeather) = (hour, NightWeather.Rain); app.Tick(); }, app.Tick, Frames, () => Dress(false), () => Dress(true));
             Dress(false);
         }
+        village.Clock.timeOfDay = 0.5;
         Compare(report, "frame-turning", () =>
         {
             if (!village.View.Turning) village.FlatView.RequestTurn(1);
@@ -45,7 +46,6 @@ static class Village
         }, app.Tick, Frames, () => Dress(false), () => Dress(true));
         Dress(false);
 
-        village.Clock.timeOfDay = 0.5;
         for (var i = 0; i < 100; i++) app.Tick();
         var before = GC.GetAllocatedBytesForCurrentThread();
         for (var i = 0; i < 500; i++) app.Tick();

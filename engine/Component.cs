@@ -93,6 +93,12 @@ public abstract class Component
         Try(static component => component.OnStart());
     }
 
+    internal void Remove()
+    {
+        End();
+        SceneObject.Forget(this);
+    }
+
     internal void End()
     {
         if (!Exists) return;

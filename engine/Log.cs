@@ -25,22 +25,34 @@ public sealed class Log
     public void Assertion(string text) => Write(new(LogKind.Assertion, text));
     public void Exception(Exception error) => Write(new(LogKind.Exception, error.ToString()));
 
+    /// Calls every listener of an event. One that fails is logged, and ends only its own call.
+    internal void Tell<T>(T? listeners, Action<T> call) where T : Delegate
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
+        {
+            try { call(listener); }
+            catch (Exception error) { Exception(error); }
+        }
+    }
+
     internal void TellOthers()
     {
         while (fromOthers.TryDequeue(out var entry)) Tell(entry);
     }
 
-    internal void Flush()
-    {
-        lock (output) output.Flush();
-    }
-
     void Write(LogEntry entry)
     {
-        lock (output)
+        try
         {
-            output.WriteLine(entry.Text);
-            output.Flush();
+            lock (output)
+            {
+                output.WriteLine(entry.Text);
+                output.Flush();
+            }
+        }
+        catch (IOException)
+        {
+            // A full disk costs the log, not the match.
         }
         if (Environment.CurrentManagedThreadId == thread) Tell(entry);
         else if (Written is not null) fromOthers.Enqueue(entry);
@@ -49,10 +61,9 @@ public sealed class Log
     /// What a subscriber itself writes is printed, but not told again: it would never end.
     void Tell(LogEntry entry)
     {
-        if (telling || Written is not { } written) return;
+        if (telling || Written is null) return;
         telling = true;
-        try { written(entry); }
-        catch (Exception error) { Write(new(LogKind.Exception, error.ToString())); }
-        finally { telling = false; }
+        Tell(Written, listener => listener(entry));
+        telling = false;
     }
 }

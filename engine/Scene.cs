@@ -26,10 +26,10 @@ public sealed class Scene
     public SceneObject Create(string name, SceneObject? parent = null) => new(this, name, parent);
 
     /// While `make` runs nothing wakes: authored values and neighbours are complete when the first component does.
-    /// When it fails, nothing that it made will ever wake.
+    /// When it fails, none of the components that it made exist.
     public T Build<T>(Func<Scene, T> make)
     {
-        App.Scenes.BeginBuilding();
+        var first = App.Scenes.BeginBuilding();
         var complete = false;
         try
         {
@@ -37,7 +37,7 @@ public sealed class Scene
             complete = true;
             return made;
         }
-        finally { App.Scenes.EndBuilding(complete); }
+        finally { App.Scenes.EndBuilding(first, complete); }
     }
 
     internal void Take(SceneObject root) => roots.Add(root);

@@ -114,8 +114,8 @@ public sealed class SceneObject
     {
         if (!Exists) throw new InvalidOperationException($"{Name} has been destroyed.");
         var component = new T { SceneObject = this };
-        components.Add(component);
         prepare?.Invoke(component);
+        components.Add(component);
         Scene.App.Scenes.Added(component);
         return component;
     }
@@ -212,12 +212,12 @@ public sealed class SceneObject
     }
 
     /// All components wake before the first is enabled, so that neighbours find each other awake.
-    void SettleTree()
+    internal void SettleTree()
     {
         if (!Exists) return;
         MarkActive(parent is null || parent.ActiveInTree);
-        if (Scene.App.Scenes.Building) return;
-        WakeTree();
+        if (!Scene.App.Scenes.Building) WakeTree();
+        else if (ActiveInTree) Scene.App.Scenes.WakeLater(this);
         EnableTree();
     }
 

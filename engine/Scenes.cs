@@ -11,6 +11,7 @@ public sealed class Scenes
     readonly List<Scene> open = [];
     readonly List<Action> atFrameEnd = [];
     readonly List<Component> built = [];
+    readonly List<SceneObject> activated = [];
     readonly List<Component> starting = [];
     readonly Schedule[] schedules;
     readonly Schedule fixedSteps, updates, lateUpdates, gui, focus, quit;
@@ -66,7 +67,7 @@ public sealed class Scenes
     public void Reload(Scene scene) => atFrameEnd.Add(() =>
     {
         if (!scene.Loaded) return;
-        var onTop = open.Count > 1;
+        var onTop = Active != scene;
         TakeAway(scene);
         Make(scene.Name, onTop);
     });
@@ -94,16 +95,31 @@ public sealed class Scenes
         foreach (var scene in open) AllIn(scene.Roots, into);
     }
 
-    internal void BeginBuilding() => building++;
-
-    internal void EndBuilding(bool complete)
+    /// Gives the place of the first component that this builder makes; builders may call each other.
+    internal int BeginBuilding()
     {
+        building++;
+        return built.Count;
+    }
+
+    internal void EndBuilding(int first, bool complete)
+    {
+        if (!complete)
+        {
+            foreach (var component in built[first..]) component.Remove();
+            built.RemoveRange(first, built.Count - first);
+        }
         if (--building > 0) return;
-        Component[] made = complete ? [.. built] : [];
+        var (made, changed) = (built.ToArray(), activated.ToArray());
         built.Clear();
+        activated.Clear();
         foreach (var component in made) component.Wake();
         foreach (var component in made) component.Settle();
+        foreach (var thing in changed) thing.SettleTree();
     }
+
+    /// What sleeps below this object wakes after all that is being built.
+    internal void WakeLater(SceneObject thing) => activated.Add(thing);
 
     internal void Added(Component component)
     {
@@ -125,7 +141,7 @@ public sealed class Scenes
     }
 
     internal void Doom(SceneObject doomed) => atFrameEnd.Add(doomed.End);
-    internal void Doom(Component doomed) => atFrameEnd.Add(() => { doomed.End(); doomed.SceneObject.Forget(doomed); });
+    internal void Doom(Component doomed) => atFrameEnd.Add(doomed.Remove);
 
     internal void FixedStep() => fixedSteps.Run();
 
@@ -181,7 +197,7 @@ public sealed class Scenes
             TakeAway(scene);
             throw;
         }
-        Loaded?.Invoke(scene, onTop);
+        app.Log.Tell(Loaded, listener => listener(scene, onTop));
     }
 
     void TakeAway(Scene scene)

@@ -20,8 +20,8 @@ public sealed partial class QuarnVillage
 
         if (assets.lightOwners is null) throw new InvalidOperationException("Rebuild the Quarn light maps and scene.");
         Fires = new(map, App.Graphics.Globals);
-        Ground = new(map, Json.Read<TrailMap>(assets.runeClearings), assets.hareTrails, Walkable(assets.paths, map));
-        Ground.Block(Benches.CraftBridgeGap);
+        // A copy: this village closes trails while its bridge is broken.
+        Ground = new(map, Json.Read<TrailMap>(assets.runeClearings), [.. assets.hareTrails], Walkable(assets.paths, map));
         Ground.Block(Clearing.CouncilWorldBlocks);
         Ground.Block(Market.MarketBlocks);
 
@@ -40,6 +40,7 @@ public sealed partial class QuarnVillage
         Life = new(this);
         Altars = new(this);
         Altars.RaiseStones();
+        Benches = new(Ground);
         Wildlife = new(this);
         Hud = new(this);
 
@@ -51,7 +52,8 @@ public sealed partial class QuarnVillage
         Wildlife.Settle(Clock.Now);
         Watch.ResumeWatch();
         if (!netHeadlessWorld) Scenery.PrepareMobileScenery(Library);
-        ShowWorld(0, 0);
+        UpdateNightSky(0, Clock.Now, preview: false);
+        ShowWorld(0, Clock.Now);
     }
 
     void AddOwnTraveller(Vector2 at)

@@ -37,6 +37,7 @@ public sealed partial class QuarnVillage
             UpdateCamera(dt);
         }
         Belfry.DrawBelfry(time);
+        UpdateNightSky(dt, time, preview: false);
         ShowWorld(dt, time);
     }
 
@@ -68,7 +69,7 @@ public sealed partial class QuarnVillage
         FlatView.Zoom(villageCamera, free && App.Input.Mouse is { } mouse ? mouse.Wheel : 0, dt);
         UpdateCamera(dt);
 
-        Sky.UpdateNightSky(dt, time, preview: !watching && Pressed(keys, Key.P), mayRoll: MayRoll, who.feet);
+        UpdateNightSky(dt, time, preview: !watching && Pressed(keys, Key.P));
         Wildlife.UpdateWildlife(who.feet, time, dt);
         Life.UpdateResidents(time, dt);
         Patrols.StepPatrols(time, dt);
@@ -77,7 +78,7 @@ public sealed partial class QuarnVillage
         Watch.CheckWatchVictory();
         foreach (var person in Cast.residents) Bats.DrawBatTravel(person, time);
         Market.UpdateMarketDay();
-        ShowWorld(dt, time, skyIsNew: true);
+        ShowWorld(dt, time);
     }
 
     void Dawn(double time)
@@ -88,10 +89,9 @@ public sealed partial class QuarnVillage
     }
 
     /// Brings everything that is only seen up to date.
-    void ShowWorld(double dt, double time, bool skyIsNew = false)
+    void ShowWorld(double dt, double time)
     {
         var who = Cast.Acting;
-        if (!skyIsNew) Sky.UpdateNightSky(dt, time, preview: false, MayRoll, who.feet);
         Sky.ShowDaylight(time, who.feet);
         Fires.Draw(time, Sky.Darkness, View.cameraFocus, councilFireInView: !View.OutsideView(VillageTables.councilFireAt, 150), Figures);
         Altars.UpdateAltars(time);
@@ -132,7 +132,8 @@ public sealed partial class QuarnVillage
     }
 
     /// A guest is told the weather.
-    bool MayRoll => !(Online.NetGuest && Online.netHasWeather);
+    void UpdateNightSky(double dt, double time, bool preview) =>
+        Sky.UpdateNightSky(dt, time, preview, mayRoll: !(Online.NetGuest && Online.netHasWeather), Cast.Acting.feet);
 
     static bool Pressed(Keyboard? keys, Key key) => keys?.Pressed(key) == true;
 }

@@ -48,7 +48,7 @@ public sealed partial class QuarnVillage : Component
 
     public Council Council { get; } = new();
     public CouncilClearing Clearing { get; } = new();
-    public Benches Benches { get; } = new();
+    public Benches Benches { get; private set; } = null!;
     public Belfry Belfry { get; } = new();
     public VillageJobs Jobs { get; } = new();
     public VillageMarket Market { get; } = new();
@@ -68,6 +68,7 @@ public sealed partial class QuarnVillage : Component
         {
             failure = error.Message;
             App.Log.Exception(error);
+            SceneObject.Child("Village drawings")?.Destroy();
             if (netHeadlessWorld) App.Quit(4);
             return;
         }

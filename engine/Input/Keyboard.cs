@@ -7,7 +7,7 @@ namespace Pelmora.Engine.Input;
 public sealed class Keyboard
 {
     readonly BitArray held = new(256), pressed = new(256), released = new(256);
-    readonly List<Action<char>> typists = [];
+    Action<char>? typists;
 
     /// The devices that this keyboard belongs to collect what happens.
     internal List<InputEvent> Coming { get; set; } = [];
@@ -26,7 +26,7 @@ public sealed class Keyboard
     public event Action<string>? CompositionChanged;
     public event Action<string>? TextCommitted;
 
-    internal bool WantsText => Caret is not null || typists.Count > 0;
+    internal bool WantsText => Caret is not null || typists is not null;
 
     public bool Held(Key key) => Knows(key) && held[(int)key];
 
@@ -37,7 +37,7 @@ public sealed class Keyboard
     /// Hands every typed character to `typist` until the result is disposed.
     public IDisposable Type(Action<char> typist)
     {
-        typists.Add(typist);
+        typists += typist;
         return new Typing(this, typist);
     }
 
@@ -56,7 +56,7 @@ public sealed class Keyboard
         released.SetAll(false);
     }
 
-    internal void Take(in InputEvent happened)
+    internal void Take(InputEvent happened, Log log)
     {
         switch (happened.Kind)
         {
@@ -70,13 +70,12 @@ public sealed class Keyboard
                 break;
             case InputKind.Composition:
                 Composition = happened.Text;
-                CompositionChanged?.Invoke(happened.Text);
+                log.Tell(CompositionChanged, listener => listener(happened.Text));
                 break;
             case InputKind.Text:
                 Composition = "";
-                foreach (var typist in typists.ToArray())
-                    foreach (var letter in happened.Text) typist(letter);
-                TextCommitted?.Invoke(happened.Text);
+                foreach (var letter in happened.Text) log.Tell(typists, listener => listener(letter));
+                log.Tell(TextCommitted, listener => listener(happened.Text));
                 break;
         }
     }
@@ -86,6 +85,6 @@ public sealed class Keyboard
 
     sealed class Typing(Keyboard keyboard, Action<char> typist) : IDisposable
     {
-        public void Dispose() => keyboard.typists.Remove(typist);
+        public void Dispose() => keyboard.typists -= typist;
     }
 }

@@ -65,6 +65,7 @@ public sealed class DropDown : Field<string>
         }
         list.On<KeyDownEvent>(Press);
         list.On<FocusOutEvent>(_ => { if (list is not null && !list.Contains(Tree?.Focused)) Close(); });
+        list.Animate(double.PositiveInfinity, _ => { if (!Displayed || !EnabledInTree) Close(); });
         PlaceList(Tree);
         list.Focus();
         Mark(Math.Max(0, Index), reveal: true);

@@ -27,11 +27,15 @@ public partial class Element
     public void Off<TEvent>(Action<TEvent> handler) where TEvent : UiEvent =>
         handlers?.RemoveAll(each => each.Event == typeof(TEvent) && each.Call.Equals(handler));
 
-    internal void Call<TEvent>(TEvent message, EventPhase phase) where TEvent : UiEvent
+    internal void Call<TEvent>(ElementTree tree, TEvent message, EventPhase phase) where TEvent : UiEvent
     {
         if (handlers is null || message.NeedsEnabled && !EnabledInTree) return;
         for (var i = 0; i < handlers.Count && !message.Stopped; i++)
-            if (handlers[i].Event == typeof(TEvent) && handlers[i].Phase == phase) ((Action<TEvent>)handlers[i].Call)(message);
+        {
+            if (handlers[i].Event != typeof(TEvent) || handlers[i].Phase != phase) continue;
+            try { ((Action<TEvent>)handlers[i].Call)(message); }
+            catch (Exception error) when (tree.Told(error)) { }
+        }
     }
 
     /// What the element does by itself once all handlers have seen the event. Set `message.Used` when nothing above shall react as well.

@@ -15,8 +15,11 @@ public sealed partial class ElementTree
         if (schedule.Count == 0) return;
         var count = schedule.Count; // what is added meanwhile waits for the next pass
         for (var i = 0; i < count; i++)
-            if (schedule[i].Owner.Tree == this) schedule[i].Run(now);
-            else schedule[i].Park();
+        {
+            if (schedule[i].Owner.Tree != this) { schedule[i].Park(); continue; }
+            try { schedule[i].Run(now); }
+            catch (Exception error) when (Told(error)) { }
+        }
         schedule.RemoveAll(static item => item.Done || item.Parked);
     }
 }

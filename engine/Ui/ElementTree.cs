@@ -32,6 +32,9 @@ public sealed partial class ElementTree
     public Func<string> ReadClipboard { get; set; }
     public Action<string> WriteClipboard { get; set; }
 
+    /// Hears of handlers and actions that fail: each ends only itself then.
+    public Action<Exception>? Failed { get; set; }
+
     public StyleSheet? StyleSheet
     {
         get => styleSheet;
@@ -99,16 +102,26 @@ public sealed partial class ElementTree
     {
         message.Target = target;
         if (message.Travels) SendDown(target, message);
-        else target.Call(message, EventPhase.Down);
-        for (var up = target; up is not null && !message.Stopped; up = message.Travels ? up.Parent : null) up.Call(message, EventPhase.Up);
+        else target.Call(this, message, EventPhase.Down);
+        for (var up = target; up is not null && !message.Stopped; up = message.Travels ? up.Parent : null) up.Call(this, message, EventPhase.Up);
         if (message.DefaultPrevented) return;
         for (var up = target; up is not null && !message.Used; up = message.Travels ? up.Parent : null)
-            if (!message.NeedsEnabled || up.EnabledInTree) up.React(message);
+        {
+            if (message.NeedsEnabled && !up.EnabledInTree) continue;
+            try { up.React(message); }
+            catch (Exception error) when (Told(error)) { }
+        }
     }
 
-    static void SendDown<TEvent>(Element element, TEvent message) where TEvent : UiEvent
+    void SendDown<TEvent>(Element element, TEvent message) where TEvent : UiEvent
     {
         if (element.Parent is not null) SendDown(element.Parent, message);
-        if (!message.Stopped) element.Call(message, EventPhase.Down);
+        if (!message.Stopped) element.Call(this, message, EventPhase.Down);
+    }
+
+    internal bool Told(Exception error)
+    {
+        Failed?.Invoke(error);
+        return Failed is not null;
     }
 }

@@ -15,6 +15,7 @@ public sealed class UiPanel : Component
         Size = new(App.Window.Width, App.Window.Height),
         ReadClipboard = () => App.Input.Clipboard,
         WriteClipboard = text => App.Input.Clipboard = text,
+        Failed = App.Log.Exception,
     };
 
     public Element Root => Tree.Root;

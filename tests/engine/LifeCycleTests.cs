@@ -251,10 +251,7 @@ public class LifeCycleTests
         using var test = new TestApp();
         for (var i = 0; i < 50; i++) test.App.Do(() => test.Scene.Create("Thing").Add<Early>().StartRoutine(Forever()));
         none.Capacity = 100_000;
-        test.Tick(20);
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        test.Tick(100);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Steady.AllocatesNothing(() => test.Tick());
 
         static IEnumerator<IWait> Forever() { while (true) yield return Wait.Frame; }
     }

@@ -72,7 +72,7 @@ public class ResumeTests
         var kept = TicketClaims.Read<ResumeCredentialClaims>(payload)!;
         var claims = station.Claims(kept.playerName);
         (claims.hobrinId, claims.resume, claims.resumeGeneration, claims.resumeCredentialId) = (kept.hobrinId, true, kept.generation, kept.credentialId);
-        return station.Admission(claims);
+        return Station.Admission(claims, MatchSession.Social);
     }
 
     static Side Player(Station station)

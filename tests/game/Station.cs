@@ -27,7 +27,7 @@ sealed class Station : IDisposable
         };
         foreach (var (name, value) in instead ?? []) options[name] = value;
         Server = Add(new(this, StartScenes.MatchServer,
-            ["--dedicated-server", .. options.Where(each => each.Key.StartsWith("--") && each.Value is not null).SelectMany(each => new[] { each.Key, each.Value! })],
+            ["--batch", "--no-graphics", "--dedicated-server", .. options.Where(each => each.Key.StartsWith("--") && each.Value is not null).SelectMany(each => new[] { each.Key, each.Value! })],
             options.Where(each => !each.Key.StartsWith("--") && each.Value is not null).ToDictionary(each => each.Key, each => each.Value!)));
         if (start) Until(() => Server.Log.Contains("HOBRIN_READY"));
     }
@@ -37,25 +37,32 @@ sealed class Station : IDisposable
     public WebStub Web { get; } = new();
     public Side Server { get; }
 
-    public JoinTicketClaims Claims(string name = "Ada") => new()
+    public static JoinTicketClaims Claims(string name, int number, long now) => new()
     {
-        lobbyId = MatchId, playerName = name, gameVersion = "0.10.0", protocolVersion = "4", expiresAt = Time.UtcMs / 1000 + 60,
-        nonce = (++tickets).ToString("x32"), hobrinId = (1000 + tickets).ToString("x32"), connectionGeneration = 1,
+        lobbyId = MatchId, playerName = name, gameVersion = "0.10.0", protocolVersion = "4", expiresAt = now + 60,
+        nonce = number.ToString("x32"), hobrinId = (1000 + number).ToString("x32"), connectionGeneration = 1,
     };
 
-    public JoinInfo Admission(JoinTicketClaims? claims = null) => new()
+    public static JoinInfo Admission(JoinTicketClaims claims, string mode = MatchSession.Sandbox) => new()
     {
-        lobbyId = MatchId, roomCode = "K7Q2MD", host = "127.0.0.1", port = Port, gameMode = Server.Session.GameMode,
-        joinTicket = JoinTicketCodec.Sign(TicketClaims.Write(claims ?? Claims()), Secret),
+        lobbyId = MatchId, roomCode = "K7Q2MD", host = "127.0.0.1", port = Port, gameMode = mode,
+        joinTicket = JoinTicketCodec.Sign(TicketClaims.Write(claims), Secret),
     };
 
-    public Side Client(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], []));
+    public JoinTicketClaims Claims(string name = "Ada") => Claims(name, ++tickets, Time.UtcMs / 1000);
+    public JoinInfo Admission() => Admission(Claims(), Server.Session.GameMode);
+
+    public Side Client(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--batch", "--no-graphics", "--api-url", Web.Url, .. arguments], []));
+
+    /// With a window, or what stands for one.
+    public Side DrawnClient() => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url], []));
 
     /// A client whose character stands in the hall.
-    public Side Joined(string name = "Ada")
+    public Side Joined(string name = "Ada") => Join(Client(), name);
+
+    public Side Join(Side client, string name)
     {
-        var client = Client();
-        client.App.Do(() => client.Session.Connect(Admission(Claims(name))));
+        client.App.Do(() => client.Session.Connect(Admission(Claims(name), Server.Session.GameMode)));
         Until(() => client.Own is not null);
         return client;
     }
@@ -87,6 +94,9 @@ sealed class Station : IDisposable
     {
         foreach (var side in sides) side.App.Dispose();
         Web.Dispose();
+        // The beginnings of a secret, a ticket and a credential.
+        foreach (var word in (string[])[Convert.ToBase64String(Secret), "eyJ", "ar1."])
+            if (sides.Exists(side => side.Log.Contains(word))) throw new InvalidOperationException("A log tells what is private.");
     }
 
     Side Add(Side side)
@@ -105,7 +115,7 @@ sealed class Side
     {
         App = new(new()
         {
-            Arguments = ["--batch", "--no-graphics", "--data", Path.Combine(Path.GetTempPath(), "pelmora-tests-none"), .. arguments],
+            Arguments = ["--data", Path.Combine(Path.GetTempPath(), "pelmora-tests-none"), .. arguments],
             Environment = variables, Time = station.Time, Output = output,
         });
         StartScenes.Register(App);

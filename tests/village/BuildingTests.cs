@@ -17,6 +17,7 @@ public class BuildingTests
         { "unknown drawing", "The village has no drawing Castle.", TinyVillage.Layout(Put("Castle")) },
         { "dark lamp", "The lamp post at 300, 200 has no light source.", TinyVillage.Layout(Put("LampPost", "Lit")) },
         { "twice", "The village has two drawings Well.", TinyVillage.Layout() },
+        { "closed yard", "Cannot approach Bakehouse at <300, 208>", TinyVillage.Layout(Put("Bakehouse")) },
         { "not JSON", "The text is not JSON.", "{" },
     };
 
@@ -28,6 +29,7 @@ public class BuildingTests
         {
             if (fault == "no light maps") draft.Owners = null;
             if (fault == "trails") draft.Trails = [1];
+            if (fault == "closed yard") Array.Clear(draft.Trails);
             if (fault == "twice") draft.List.Add(draft.List.Find(drawing => drawing.name == "Well")!);
         });
         Assert.Contains(message, tiny.Log);
@@ -70,6 +72,20 @@ public class BuildingTests
         Assert.DoesNotContain("Well", server);
         Assert.DoesNotContain("Night air", server);
         Assert.Superset(server.ToHashSet(), Names("").ToHashSet());
+    }
+
+    [Fact]
+    public void A_workshop_has_a_door_and_the_broken_bridge_a_gap_in_the_trails()
+    {
+        using var tiny = new TinyVillage(TinyVillage.Layout(string.Join(',', Put("Belfry", x: 501, y: 301), Put("RepairBridge", "Broken", 600, 300))));
+        var (ground, benches) = (tiny.Village.Ground, tiny.Village.Benches);
+        Assert.Equal((4, new Vector2(500, 308)), (benches.worksites[0].trade, benches.worksites[0].door));
+        Assert.Equal(benches.worksites[0].door, benches.CouncilBellDoor);
+        var middle = new Vector2(600, 272);
+        Assert.False(ground.CanStand(middle));
+        Assert.Equal(0, ground.trail[ground.Node(middle)]);
+        Assert.True(ground.CanStand(new(600, 300)));
+        Assert.True(ground.CanStand(new(622, 272)));
     }
 
     [Fact]

@@ -1,3 +1,5 @@
+using Pelmora.Engine.Input;
+
 namespace Pelmora.Village;
 
 public static partial class VillageTables
@@ -28,6 +30,17 @@ public static partial class VillageTables
     public static readonly Color WorkBronze = Rgba(143, 106, 74);
     public static readonly Color WorkRiver = Rgba(96, 131, 132);
     public static readonly Color WorkCarve = Rgba(65, 49, 52);
+
+    /// The buttons beside each bench where there is no keyboard, from left to right.
+    public static readonly WorkTouch[][] BenchControls =
+    [
+        [new(Key.Space, "Oil", "Лить")],
+        [new(Key.A, "left"), new(Key.W, "up"), new(Key.S, "down"), new(Key.D, "right"), new(Key.Backspace, "undo", "Отмена")],
+        [new(Key.A, "left"), new(Key.D, "right"), new(Key.Space, "WispSalt", "В ступку"), new(Key.Backspace, "undo", "Убрать")],
+        [new(Key.A, "left", "Тянуть"), new(Key.D, "right", "Тянуть")],
+        [new(Key.A, "CouncilBell", "Левый"), new(Key.S, "CouncilBell", "Средний"), new(Key.D, "CouncilBell", "Правый"), new(Key.Space, "listen", "Слушать")],
+        [new(Key.A, "left"), new(Key.D, "right"), new(Key.Space, "Hand", "Вставить"), new(Key.Q, "turnRight", "Заказ")],
+    ];
 
     /// Indexed by `JobPlace`.
     public static readonly (string Name, Vector2 At)[] VillageJobSites =

@@ -6,7 +6,10 @@ public sealed class QuarnFlatVillage : Component
 {
     const int EdgeOrder = 8000, DeckOrder = -2100, NeutralDepth = 3200;
     const double FirstRepeat = 0.43, NextRepeat = 0.34;
-    const float NearestZoom = 2.15f, FarthestZoom = 5.8f, TurnSteps = 128;
+    const float TurnSteps = 128;
+
+    /// Limits of the camera's size.
+    public const float NearestZoom = 2.15f, FarthestZoom = 5.8f;
 
     readonly Dictionary<SpriteRenderer, Placed> byRenderer = [];
     readonly List<Placed> placements = [];

@@ -12,13 +12,12 @@ public sealed class HobrinCharacter : Component
     IMovementInputSource? commands;
 
     /// Made up when nobody gave one.
-    public string HobrinId { get; set; } = "";
+    public string HobrinId { get; private set; } = "";
     public string RoomId { get; set; } = "";
     public CharacterRole Role { get; set; }
 
     public void SetInputSource(IMovementInputSource? source) => commands = source;
     public void SetMotionState(ICharacterMotionState? state) => motionState = state;
-    public void SetCurrentRoom(string roomId) => RoomId = roomId;
 
     public void SetIdentity(string id)
     {

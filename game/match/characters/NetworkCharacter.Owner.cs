@@ -70,6 +70,6 @@ partial class NetworkCharacter
         snapshotSequence = snapshot;
         snapshotAt = App.Clock.FrameTime;
         (acknowledgedInput, acknowledgedSeconds) = (acknowledged, applied);
-        (snapshotPosition, snapshotVelocity, snapshotFacing) = (position, motion, (FacingDirection)direction);
+        (snapshotPosition, snapshotVelocity, snapshotFacing) = (position, motion, ReadFacing(direction));
     }
 }

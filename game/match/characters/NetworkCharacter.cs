@@ -41,7 +41,7 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     public Vector3 PresentationPosition => (visual ?? SceneObject).Position;
 
     public Vector2 Velocity => prediction?.Velocity ?? (IsServer ? motor.Velocity : velocity.Value);
-    public FacingDirection Facing => prediction?.Facing ?? (IsServer ? motor.Facing : (FacingDirection)facing.Value);
+    public FacingDirection Facing => prediction?.Facing ?? (IsServer ? motor.Facing : ReadFacing(facing.Value));
     public bool IsMoving => Velocity.LengthSquared() > 0.0025f;
     public float MaxSpeed => motor.MaxSpeed;
 
@@ -122,6 +122,9 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
         if (IsServer) Publish();
         if (prediction is { } own && visual is not null) visual.Position = new(own.RenderedPosition, SceneObject.Position.Z);
     }
+
+    /// Whatever number comes over the wire, it is one of the eight.
+    static FacingDirection ReadFacing(byte number) => (FacingDirection)(number & 7);
 
     void SpawnOnClient()
     {

@@ -12,11 +12,9 @@ public sealed class PlayerInputSource : Component, IMovementInputSource
 
     public bool TextEntryFocused { get; set; }
 
-    public static bool InterfaceCaptured => PelmoraUI.InputCaptured;
-
     /// Not shortened: a diagonal of two keys is longer than 1.
     public Vector2 ReadMovement() =>
-        ActiveAndEnabled && App.Focused && !TextEntryFocused && !InterfaceCaptured ? move.Value : default;
+        ActiveAndEnabled && App.Focused && !TextEntryFocused && !PelmoraUI.InputCaptured ? move.Value : default;
 
     protected override void OnWake() => move = App.Input.Action("Player/Move");
     protected override void OnEnable() => move.Enabled = true;

@@ -29,6 +29,7 @@ public static class PlayerTemplate
         root.Add<PlayerInputSource>(input => input.Enabled = false);
         root.Add<NetworkRoomMembership>();
         root.Add<NetworkCharacter>();
+        root.Add<NetworkNameplate>();
 
         var visual = scene.Create("Visual", root);
         visual.Add<SpriteRenderer>();

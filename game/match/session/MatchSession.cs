@@ -32,9 +32,6 @@ public sealed partial class MatchSession : Component
     /// The rules of the running social match; only a server has them.
     public ISocialRules? SocialRules { get; set; }
 
-    /// The word after an option's first occurrence; none when it is absent or last.
-    public static string? Argument(IReadOnlyList<string> words, string name) => new Arguments(words).Value(name);
-
     protected override void OnWake()
     {
         network = SceneObject.Get<Network>() ?? throw new InvalidOperationException("A match session needs a network beside it.");

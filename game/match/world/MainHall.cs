@@ -29,6 +29,8 @@ public static class MainHall
         Room(scene, RoomId.Engineering, new(-4.2f, -9), new(4.2f, -9), new(4.2f, -5), new(0.9f, -5),
             new(0.9f, -3.9f), new(-0.9f, -3.9f), new(-0.9f, -5), new(-4.2f, -5));
 
+        scene.Create("Room names").Add<RoomWayfinding2D>().Configure(new(new(-4.5f, 2.2f), "Main Hall"), new(new(-3, -5.4f), "Engineering"));
+
         var things = new SpriteSheet(scene.App.Resources, "Art/Things");
         House.Draw(scene, "Art/MainHall", things);
         Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f));

@@ -46,7 +46,7 @@ public sealed class NetworkRoomMembership : NetComponent
         initialized = false;
         membership.Changed += OnChanged;
         if (IsServer) membership.Value = new(Resolve(null) ?? RoomId.MainHall, 0);
-        hobrin?.SetCurrentRoom(CurrentRoomId);
+        Tell(CurrentRoomId);
         initialized = true;
     }
 
@@ -64,12 +64,17 @@ public sealed class NetworkRoomMembership : NetComponent
         if (Resolve(current) is { } room && room != current) membership.Value = new(room, Revision + 1);
     }
 
+    void Tell(string room)
+    {
+        if (hobrin is not null) hobrin.RoomId = room;
+    }
+
     string? Resolve(string? current) =>
         feet is not null && RoomVolume2D.TryResolve(feet.Bounds.Center, current, out var room) ? room : null;
 
     void OnChanged(Membership previous, Membership current)
     {
-        hobrin?.SetCurrentRoom(current.Room);
+        Tell(current.Room);
         if (initialized && previous.Room.Length > 0 && previous.Room != current.Room) RoomChanged?.Invoke(previous.Room, current.Room, current.Revision);
     }
 }

@@ -247,9 +247,6 @@ public sealed class CollisionTests : IDisposable
             World.Slide(capsule, new(-3, 1), new(5, 1), ref velocity);
             World.Overlap(new(4, 4), 2, hits);
         }
-        for (var i = 0; i < 100; i++) Ask();
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        for (var i = 0; i < 100; i++) Ask();
-        Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+        Steady.AllocatesNothing(Ask);
     }
 }

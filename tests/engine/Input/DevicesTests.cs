@@ -71,6 +71,30 @@ public class DevicesTests
     }
 
     [Fact]
+    public void Listeners_that_fail_cost_no_key_and_an_exchanged_keyboard_is_heard_no_more()
+    {
+        using var test = new TestApp();
+        var (devices, keys) = (test.App.Input, test.App.Input.Keyboard!);
+        var heard = "";
+        keys.Press(Key.W);
+        test.Tick();
+        keys.CompositionChanged += _ => throw new InvalidDataException("deaf");
+        keys.TextCommitted += text => heard += text;
+        using var typing = keys.Type(_ => throw new InvalidDataException("stiff"));
+        keys.Compose("п");
+        keys.Write("п");
+        keys.Release(Key.W);
+        test.Tick();
+        Assert.False(keys.Held(Key.W));
+        Assert.Equal("п", heard);
+
+        devices.Keyboard = new();
+        keys.Press(Key.W);
+        test.Tick(2);
+        Assert.False(devices.Keyboard.Held(Key.W));
+    }
+
+    [Fact]
     public void Events_keep_their_order_and_carry_the_keys_held_by_then()
     {
         using var test = new TestApp();

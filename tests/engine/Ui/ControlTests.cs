@@ -9,6 +9,26 @@ public sealed class ControlTests
 {
     readonly ElementTree tree = new(new Fonts()) { Size = new(800, 600), StyleSheet = Gallery.Sheet };
 
+    /// A screen can be hidden while its list is open: when a match begins, for instance.
+    [Theory]
+    [InlineData(true), InlineData(false)]
+    public void AnOpenListClosesWhenItsOwnerCanNoLongerBeUsed(bool hidden)
+    {
+        var (screen, choice) = (new Element(), new DropDown("Mode", ["a", "b"], "a"));
+        tree.Root.Add(screen);
+        screen.Add(choice);
+        tree.Update(0);
+        choice.Open();
+        tree.Update(0.1);
+        Assert.True(choice.IsOpen);
+        if (hidden) screen.Style.Display = Display.None;
+        else screen.Enabled = false;
+        tree.Update(0.2);
+        Assert.False(choice.IsOpen);
+        Assert.Null(tree.Focused);
+        Assert.Same(screen, tree.Root.Children[^1]);
+    }
+
     [Fact]
     public void SliderFollowsPointerKeysAndNumber()
     {

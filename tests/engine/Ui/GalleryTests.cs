@@ -55,15 +55,11 @@ public sealed class GalleryTests
     {
         var tree = Gallery.Open(page, 1280, 720, 1);
         using var surface = SKSurface.Create(new SKImageInfo(1280, 720));
-        for (var i = 0; i < 5; i++) Frame(i);
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        for (var i = 5; i < 15; i++) Frame(i);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
-
-        void Frame(int number)
+        var number = 0;
+        Steady.AllocatesNothing(() =>
         {
-            tree.Update(number / 60.0);
+            tree.Update(number++ / 60.0);
             tree.Draw(surface.Canvas);
-        }
+        });
     }
 }

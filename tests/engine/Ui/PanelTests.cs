@@ -78,6 +78,21 @@ public sealed class PanelTests : IDisposable
         Assert.Contains("a fault", test.Log);
         test.Tick();
         Assert.True(button.WorldRect.Width > 0);
+
+        // Neither the rest of the same event nor what follows from it is lost.
+        var (other, seen) = (new Button("Leave"), new List<string>());
+        panel.Root.Add(other);
+        button.On<FocusOutEvent>(_ => throw new InvalidOperationException("no way out"));
+        button.On<PointerUpEvent>(_ => throw new InvalidOperationException("no way up"));
+        panel.Root.On<FocusInEvent>(message => seen.Add(((Button)message.Target).Text));
+        button.After(0, () => throw new InvalidOperationException("no time"));
+        button.After(0, () => seen.Add("later"));
+        test.Tick();
+        Click(button);
+        Click(other);
+        Assert.Equal(["later", "Leave"], seen);
+        Assert.All(["no way out", "no way up", "no time"], fault => Assert.Contains(fault, test.Log));
+        Assert.False(panel.Tree.Dragging);
     }
 
     [Fact]

@@ -40,6 +40,9 @@ varying vec3 place;   // on the screen in map pixels: to the right, down, and th
 const float PixelsPerUnit = 32.0;
 const vec3 Noon = vec3(1.7, 1.57, 1.41);
 
+// Inks with a light of their own.
+const vec3 Ember = vec3(232, 132, 60), Flame = vec3(255, 210, 122), Pane = vec3(93, 116, 128), Jade = vec3(169, 204, 168);
+
 #ifdef VERTEX
 
 void main()
@@ -83,7 +86,7 @@ vec2 onMap(vec2 seen)
 float near(vec4 ink, vec3 wanted) { return step(distance(ink.rgb * 255.0, wanted), 2.0); }
 
 // Warmth at a point of the ground, `rise` pixels above it, in five steps with ragged edges.
-float warmth(vec2 ground, float rise)
+float warmth(vec2 ground, float rise, float grain)
 {
     float warm = 0.0;
     float high = max(0.0, rise - 22.0) * 0.9;
@@ -98,8 +101,7 @@ float warmth(vec2 ground, float rise)
     int owner = int(texture(_QuarnOwners, at).r * 255.0 + 0.5);
     if (owner > 0 && _QuarnSky.w > _QuarnEmitters[owner].z) warm = max(warm, texture(_QuarnLight, at).r - high / 60.0);
     if (warm <= 0.0) return 0.0;
-    vec2 pixel = floor(ground);
-    return max(0.0, floor(warm * 5.0 + 0.7 * hills(pixel / 4.0) + 0.3 * chance(floor(pixel / 2.0))) / 5.0);
+    return max(0.0, floor(warm * 5.0 + grain) / 5.0);
 }
 
 float figureAt(vec2 texel)
@@ -153,41 +155,56 @@ void showBehind()
     vec2 texel = _QuarnPoseAnchor.xy + (place.xy - foot) * vec2(_QuarnPoseFlip, -1.0);
     if (figureAt(texel) < 0.5) return;
     float inside = figureAt(texel + vec2(1, 0)) * figureAt(texel - vec2(1, 0)) * figureAt(texel + vec2(0, 1)) * figureAt(texel - vec2(0, 1));
-    vec3 figure = texture(_QuarnTravellerTex, texel * _QuarnPoseAnchor.zw).rgb * (_QuarnSky.rgb / Noon);
+    vec3 figure = texture(_QuarnTravellerTex, texel * _QuarnPoseAnchor.zw).rgb * max(_QuarnSky.rgb / Noon, vec3(0.5));
     result.rgb = inside > 0.5 ? mix(result.rgb * 0.6, figure, 0.5) : mix(result.rgb, vec3(0.94, 0.87, 0.74), 0.75);
+}
+
+// What glows by itself in the dark: charged altars cool and green, fireflies small and yellow. Round the traveller eyes
+// get used to the night.
+vec3 wildGlow(vec2 ground, float grain)
+{
+    vec3 glow = vec3(0.2, 0.23, 0.27) * max(0.0, floor(5.0 - length((ground - _QuarnViewer.xy) * vec2(1.0, 1.25)) / 13.0 + grain) / 4.0);
+    for (int i = 0; i < _QuarnWildCount; i++)
+    {
+        vec4 light = _QuarnWildLights[i];
+        float near = abs(light.w) * (1.0 - length((ground - light.xy) * vec2(1.0, 1.25)) / light.z);
+        if (near > 0.0) glow += floor(near * 4.0 + grain) / 4.0 * (light.w > 0.0 ? vec3(0.22, 0.6, 0.45) : vec3(0.55, 0.5, 0.12));
+    }
+    return glow;
+}
+
+// Fire and lit glass keep their own light; so do the runes of altars, and glowworms altogether.
+bool glows(inout vec4 ink)
+{
+    if (ink.a < 0.99) return false;
+    if (near(ink, Ember) + near(ink, Flame) > 0.5 || _QuarnSurface > 4.5 || _QuarnSurface > 3.5 && near(ink, Jade) > 0.5) return true;
+    if (_QuarnSurface < 1.5 || near(ink, Pane) < 0.5 || _QuarnSky.w <= _QuarnEmitters[int(_QuarnCelSources.x)].z) return false;
+    ink.rgb = Flame / 255.0;
+    return true;
 }
 
 void main()
 {
     vec4 ink = inkHere();
     if (ink.a < 0.01) discard;
-    bool flat_ = place.z > 1e5;
-    float rise = flat_ ? 0.0 : max(0.0, place.z - place.y);
-    vec2 ground = onMap(flat_ ? place.xy : vec2(place.x, place.z + 2.0));
-    vec3 lit = ink.rgb;
+    bool onGround = place.z > 1e5;
+    float rise = onGround ? 0.0 : max(0.0, place.z - place.y);
+    vec2 ground = onMap(onGround ? place.xy : vec2(place.x, place.z + 2.0));
 
-    bool glows = false;
-    if (ink.a > 0.99)
+    vec3 light = _QuarnSky.rgb / Noon + _QuarnStrike.z * 0.9;
+    if (_QuarnSky.w > 0.0)
     {
-        glows = near(ink, vec3(232, 132, 60)) + near(ink, vec3(255, 210, 122)) > 0.5;
-        if (near(ink, vec3(93, 116, 128)) > 0.5 && _QuarnSurface > 1.5 && _QuarnSky.w > _QuarnEmitters[int(_QuarnCelSources.x)].z)
-        {
-            glows = true;
-            lit = vec3(1.0, 0.824, 0.478);
-        }
+        vec2 pixel = floor(onGround ? ground : place.xy);
+        float grain = 0.7 * hills(pixel / 4.0) + 0.3 * chance(floor(pixel / 2.0));
+        light += (vec3(0.80, 0.50, 0.08) * warmth(ground, rise, grain) + wildGlow(ground, grain)) * _QuarnSky.w;
     }
-    if (!glows)
-    {
-        vec3 sky = _QuarnSky.rgb / Noon;
-        vec3 air = vec3(4.0, 9.0, 32.0) / 255.0 * _QuarnSky.w;
-        float warm = _QuarnSky.w > 0.0 ? warmth(ground, rise) * _QuarnSky.w : 0.0;
-        lit = lit * (sky + vec3(0.80, 0.50, 0.08) * warm + _QuarnStrike.z * 0.9) + air;
-    }
-    result = vec4(lit, ink.a) * tint;
-    if (!flat_ && tint.a < 1.0)
+    vec3 air = vec3(4.0, 9.0, 32.0) / 255.0 * _QuarnSky.w;
+    if (!glows(ink)) ink.rgb = ink.rgb * light + air;
+    result = ink * tint;
+    if (!onGround && tint.a < 1.0)
     {
         // Who fades in bad weather first takes on the colour of the air.
-        result.rgb = mix((_QuarnSky.rgb / Noon) * vec3(0.55, 0.6, 0.7) + vec3(4.0, 9.0, 32.0) / 255.0 * _QuarnSky.w, result.rgb, tint.a);
+        result.rgb = mix(vec3(0.55, 0.6, 0.7) * light + air, result.rgb, tint.a);
         result.a = ink.a * smoothstep(0.0, 0.6, tint.a);
     }
     if (_QuarnSolidCover > 0.5) showBehind();

@@ -1,0 +1,105 @@
+using System.Diagnostics;
+using Pelmora.Match;
+using SDL;
+using Silk.NET.OpenGL;
+using static SDL.SDL3;
+
+namespace Pelmora.Bench;
+
+/// What walking together costs, and how well the own character hides a bad line.
+static class Match
+{
+    const int Players = 16;
+
+    public static void Run(Report report)
+    {
+        Tick(report);
+        foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);
+        ClientFrame(report);
+    }
+
+    /// The time that a server with walking players needs for one second of play.
+    static void Tick(Report report)
+    {
+        using var station = new Station(players: Players);
+        var walkers = Walkers(station);
+        var frames = 60 * 20;
+        var watch = new Stopwatch();
+        for (var frame = 0; frame < frames; frame++)
+        {
+            if (frame % 30 == 0) Turn(walkers, frame / 30);
+            station.Time.Move(1.0 / 60);
+            watch.Start();
+            station.Server.App.Tick();
+            watch.Stop();
+            foreach (var (client, _) in walkers) client.App.Tick();
+        }
+        report.Add("tick", watch.Elapsed.TotalSeconds / (frames / 60.0), "share of one core");
+    }
+
+    /// How far the drawn character is from where it should be, in world units.
+    static void Correction(Report report, int delay)
+    {
+        using var station = new Station();
+        (station.Medium.Delay, station.Medium.Loss) = (delay / 1000.0, 0.02);
+        var walker = Walker(station, 0);
+        double largest = 0, sum = 0;
+        var frames = 60 * 60;
+        for (var frame = 0; frame < frames; frame++)
+        {
+            if (frame % 30 == 0) Turn([walker], frame / 30);
+            station.Tick();
+            var correction = walker.Client.Own!.VisibleCorrection;
+            largest = Math.Max(largest, correction);
+            sum += correction;
+        }
+        report.Add($"correction-{delay}ms-largest", largest, "world units");
+        report.Add($"correction-{delay}ms-mean", sum / frames, "world units");
+    }
+
+    /// A whole frame of a client that sees everybody, drawn without a graphics card.
+    static void ClientFrame(Report report)
+    {
+        SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
+        using var station = new Station(players: Players);
+        var drawn = station.Join(station.DrawnClient(), "Watcher");
+        drawn.App.Frame.VerticalSync = false;
+        (Side Client, Steering Steering)[] walkers = [.. Enumerable.Range(1, Players - 1).Select(number => Walker(station, number))];
+        station.Seconds(1);
+        using var gl = GL.GetApi(name => SDL_GL_GetProcAddress(name));
+        var times = new double[600];
+        for (var frame = 0; frame < times.Length; frame++)
+        {
+            if (frame % 30 == 0) Turn(walkers, frame / 30);
+            station.Time.Move(1.0 / 60);
+            station.Server.App.Tick();
+            foreach (var (client, _) in walkers) client.App.Tick();
+            var began = Stopwatch.GetTimestamp();
+            drawn.App.Tick();
+            gl.Finish();
+            times[frame] = Stopwatch.GetElapsedTime(began).TotalMilliseconds;
+        }
+        Array.Sort(times);
+        report.Add("client-frame", times[times.Length / 2], "ms");
+    }
+
+    static (Side Client, Steering Steering)[] Walkers(Station station) => [.. Enumerable.Range(0, Players).Select(number => Walker(station, number))];
+
+    static (Side Client, Steering Steering) Walker(Station station, int number)
+    {
+        var client = station.Joined($"Walker {number}");
+        var steering = new Steering();
+        client.Own!.SetLocalInputSource(steering);
+        return (client, steering);
+    }
+
+    /// Everybody somewhere else, the same each time.
+    static void Turn((Side Client, Steering Steering)[] walkers, int turn)
+    {
+        for (var i = 0; i < walkers.Length; i++)
+        {
+            var (sin, cos) = MathF.SinCos(i * 2.4f + turn * 1.9f);
+            walkers[i].Steering.Value = new(cos, sin);
+        }
+    }
+}

@@ -1,0 +1,88 @@
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Ui;
+using Pelmora.Shell;
+
+namespace Pelmora.Match;
+
+/// A character's name above its head. The first nameplate of a frame lays out all of them together.
+public sealed class NetworkNameplate : Component
+{
+    static readonly Vector3 aboveHead = new(0, 1.1f, 0);
+
+    sealed class Plates
+    {
+        public readonly List<NetworkNameplate> Active = new(NameplateLayoutRules.Capacity);
+        public readonly NameplateLayoutRules.Entry[] Layout = new NameplateLayoutRules.Entry[NameplateLayoutRules.Capacity];
+        public int LayoutFrame = -1;
+    }
+
+    NetworkCharacter? character;
+    SceneObject? visual;
+    Label? label;
+
+    protected override void OnWake()
+    {
+        character = SceneObject.Get<NetworkCharacter>();
+        visual = SceneObject.Child("Visual");
+    }
+
+    protected override void OnEnable() => App.State<Plates>().Active.Add(this);
+
+    protected override void OnDisable()
+    {
+        App.State<Plates>().Active.Remove(this);
+        label?.Remove();
+        label = null;
+    }
+
+    protected override void OnLateUpdate()
+    {
+        var plates = App.State<Plates>();
+        if (plates.LayoutFrame == App.Clock.FrameNumber || PelmoraUI.WorldLayer is not { Attached: true } layer) return;
+        plates.LayoutFrame = App.Clock.FrameNumber;
+
+        var count = 0;
+        for (var i = 0; i < plates.Active.Count; i++)
+        {
+            var plate = plates.Active[i];
+            if (!plate.ActiveAndEnabled || !plate.Prepare(layer)) continue;
+            if (count == NameplateLayoutRules.Capacity) PelmoraUI.Show(plate.label, false);
+            else plates.Layout[count++] = new()
+            {
+                Id = plate.character!.Object.Id,
+                SourceIndex = i,
+                X = plate.label!.Style.Left.Value,
+                Y = plate.label.Style.Top.Value,
+            };
+        }
+        Array.Clear(plates.Layout, count, plates.Layout.Length - count);
+        NameplateLayoutRules.Arrange(plates.Layout, count, layer.ContentRect.Width, layer.ContentRect.Height);
+        for (var i = 0; i < count; i++)
+        {
+            ref var entry = ref plates.Layout[i];
+            var placed = plates.Active[entry.SourceIndex].label!;
+            if (entry.Placed) (placed.Style.Left, placed.Style.Top) = (entry.X, entry.Y);
+            else PelmoraUI.Show(placed, false);
+        }
+    }
+
+    /// Brings the label to its own place; says whether it is to be seen there.
+    bool Prepare(Element layer)
+    {
+        if (character is not { IsSpawned: true, PlayerName.Length: > 0 } || visual is not { ActiveInTree: true })
+        {
+            PelmoraUI.Show(label, false);
+            return false;
+        }
+        if (label is null)
+        {
+            label = PelmoraUI.Text("", "player-nameplate", null);
+            label.Picking = false;
+        }
+        if (label.Parent != layer) layer.Add(label);
+        label.Text = character.PlayerName;
+        PelmoraUI.WorldLabel(label, character.PresentationPosition + aboveHead, NameplateLayoutRules.Width);
+        return label.Style.Display != Display.None;
+    }
+}

@@ -1,0 +1,48 @@
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Ui;
+using Pelmora.Shell;
+
+namespace Pelmora.Match;
+
+/// Writes the names of rooms onto their floors.
+public sealed class RoomWayfinding2D : Component
+{
+    const float LabelWidth = 156;
+
+    public readonly record struct Marker(Vector2 World, string Text);
+
+    Marker[] markers = [];
+    Label?[] labels = [];
+
+    public void Configure(params Marker[] values)
+    {
+        Forget();
+        markers = [.. values];
+        labels = new Label?[markers.Length];
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (markers.Length == 0 || PelmoraUI.WorldLayer is not { } layer) return;
+        for (var i = 0; i < markers.Length; i++)
+        {
+            var label = labels[i] ??= PelmoraUI.Text("", "world-label", null);
+            label.Picking = false;
+            if (label.Parent != layer) layer.Add(label);
+            label.Text = markers[i].Text;
+            PelmoraUI.WorldLabel(label, new(markers[i].World, 0), LabelWidth);
+        }
+    }
+
+    protected override void OnDisable() => Forget();
+
+    void Forget()
+    {
+        for (var i = 0; i < labels.Length; i++)
+        {
+            labels[i]?.Remove();
+            labels[i] = null;
+        }
+    }
+}
