@@ -11,6 +11,7 @@ sealed unsafe class GlTexture(GlDevice device, Texture owner) : IDisposable
     Wrap wrap;
     bool set;
 
+    public GlDevice Device => device;
     public uint Id => id;
 
     /// The texture has changed since the card got it.
