@@ -168,6 +168,7 @@ public sealed partial class LobbyMenuView
         mode.SetSilently(ModeText);
 
         var free = !Busy && !ResumeBusy;
+        root!.Classes.Set("working", !free);
         refresh.Enabled = !Busy;
         create.Enabled = name.Enabled = roomName.Enabled = roomCode.Enabled = mode.Enabled = free;
         join.Enabled = free && DirectRoomCode.Length == CodeLength;
