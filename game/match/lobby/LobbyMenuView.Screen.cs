@@ -173,9 +173,11 @@ public sealed partial class LobbyMenuView
         create.Enabled = name.Enabled = roomName.Enabled = roomCode.Enabled = mode.Enabled = free;
         join.Enabled = free && DirectRoomCode.Length == CodeLength;
 
-        PelmoraUI.Show(recovery, ResumeAvailable || ResumeBusy);
+        var interrupted = ResumeAvailable || ResumeBusy;
+        root.Classes.Set("interrupted", interrupted);
+        PelmoraUI.Show(recovery, interrupted);
         resume.Enabled = free && ResumeAvailable;
-        if (ResumeAvailable || ResumeBusy) resume.Text = ResumeBusy ? "Reconnecting…" : $"Try reconnect · credential {ResumeCredentialSeconds}s";
+        if (interrupted) resume.Text = ResumeBusy ? "Reconnecting…" : $"Try reconnect · credential {ResumeCredentialSeconds}s";
 
         if (listed == (Rooms, Busy, ResumeBusy)) return;
         listed = (Rooms, Busy, ResumeBusy);
