@@ -15,6 +15,7 @@ public sealed partial class LobbyMenuView
     static readonly Color mast = new Color32(6, 42, 36), brass = new Color32(225, 187, 124);
 
     MatchSession? session;
+    Sprite? observatory;
     Element? root, connection;
     Element recovery = null!;
     ScrollView roomList = null!;
@@ -32,6 +33,10 @@ public sealed partial class LobbyMenuView
         session = SceneObject.Get<MatchSession>();
         // Until this program can play a social match, a newcomer's first room is one that works.
         if (!App.Scenes.Knows(MatchSession.Social)) GameMode = MatchSession.Sandbox;
+        if (App.Batch || !App.HasGraphics) return;
+        // The picture is large: while the window opens it can be unpacked.
+        observatory = App.Resources.Load<Sprite>("UI/Observatory");
+        Task.Run(() => observatory?.Texture.Image);
     }
 
     protected override void OnUpdate()
@@ -59,7 +64,8 @@ public sealed partial class LobbyMenuView
     void BuildLobby(Element screens)
     {
         root = PelmoraUI.Element("lobby-backdrop", screens);
-        root.Paint = PaintOrbits;
+        // Ornaments can wait until the first frame is out.
+        root.After(1, () => root.Paint = PaintOrbits);
         var shell = PelmoraUI.Element("lobby-shell", root);
         BuildMast(PelmoraUI.Element("observatory-mast", shell));
 
@@ -89,7 +95,8 @@ public sealed partial class LobbyMenuView
     {
         var print = PelmoraUI.Element("observatory-print", strip);
         print.Picking = false;
-        print.Style.BackgroundImage = App.Resources.Load<Sprite>("UI/Observatory");
+        print.Style.BackgroundImage = observatory;
+        print.Animate(PelmoraUI.ReducedMotion ? 1 : 500, share => print.Style.Opacity = share);
         var edge = PelmoraUI.Element("observatory-print-edge", print);
         edge.Picking = false;
         edge.Paint = static painter =>
