@@ -11,6 +11,7 @@ public sealed class AgentSession(IAsyncStreamReader<GameToRuntime> game, IServer
     readonly SemaphoreSlim writing = new(1);
     ulong sequence;
     ulong command;
+    volatile bool left;
 
     public string Id { get; private set; } = "";
     public CapabilityManifest Manifest { get; private set; } = new();
@@ -21,8 +22,9 @@ public sealed class AgentSession(IAsyncStreamReader<GameToRuntime> game, IServer
     /// The game's next message, or none once it has gone.
     public async Task<GameToRuntime?> Hear()
     {
-        try { if (!await game.MoveNext()) return null; }
-        catch (Exception left) when (left is IOException or OperationCanceledException or RpcException) { return null; }
+        try { left = !await game.MoveNext(); }
+        catch (Exception broken) when (broken is IOException or OperationCanceledException or RpcException) { left = true; }
+        if (left) return null;
         Id = game.Current.SessionId;
         if (game.Current.Manifest is { } manifest) Manifest = manifest;
         return game.Current;
@@ -85,7 +87,7 @@ public sealed class AgentSession(IAsyncStreamReader<GameToRuntime> game, IServer
     public async Task KeepAlive()
     {
         using var second = new PeriodicTimer(TimeSpan.FromSeconds(1));
-        try { while (await second.WaitForNextTickAsync(gone)) await Say(new() { Heartbeat = new() }); }
-        catch (Exception left) when (left is IOException or InvalidOperationException or OperationCanceledException or RpcException) { }
+        try { while (await second.WaitForNextTickAsync(gone) && !left) await Say(new() { Heartbeat = new() }); }
+        catch (Exception broken) when (broken is IOException or InvalidOperationException or OperationCanceledException or RpcException) { }
     }
 }
