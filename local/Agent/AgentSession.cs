@@ -83,11 +83,14 @@ public sealed class AgentSession(IAsyncStreamReader<GameToRuntime> game, IServer
         };
     }
 
-    /// Says something every second until the game has gone: after three silent ones it gives the session up.
-    public async Task KeepAlive()
+    /// Says something every second: after three silent ones the game gives the session up.
+    public Task KeepAlive() => Repeat(TimeSpan.FromSeconds(1), () => Say(new() { Heartbeat = new() }));
+
+    /// Takes the same step again and again, until the game has gone.
+    public async Task Repeat(TimeSpan pause, Func<Task> step)
     {
-        using var second = new PeriodicTimer(TimeSpan.FromSeconds(1));
-        try { while (await second.WaitForNextTickAsync(gone) && !left) await Say(new() { Heartbeat = new() }); }
+        using var timer = new PeriodicTimer(pause);
+        try { while (await timer.WaitForNextTickAsync(gone) && !left) await step(); }
         catch (Exception broken) when (broken is IOException or InvalidOperationException or OperationCanceledException or RpcException) { }
     }
 }

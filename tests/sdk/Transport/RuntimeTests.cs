@@ -144,11 +144,11 @@ public class RuntimeTests
     }, new() { HandshakeTimeoutSeconds = 1, HeartbeatIntervalSeconds = 0.5, PeerTimeoutSeconds = 1.5 });
 
     [Fact]
-    public Task The_stroller_gets_about() => Play(Stroller.Play, async (client, game) =>
+    public Task The_stroller_gets_about_however_seldom_it_sees_where_it_is() => Play(Stroller.Play, async (client, game) =>
     {
         game.Place = () => new() { X = 1, Y = 1 };      // a wall on every side
         await PumpUntil(client, () => game.Done.ToHashSet().Count > 2);
-    });
+    }, new() { ObservationRateHz = 1 });
 
     [Fact]
     public async Task A_game_that_will_say_no_more_is_let_go()
