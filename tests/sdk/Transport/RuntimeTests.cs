@@ -5,6 +5,7 @@ using Grpc.Net.Client;
 using Hobrin.Protocol.Core.V1;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Hobrin.Protocol.Standard.V1;
+using Microsoft.Extensions.Configuration;
 using Pelmora.Local;
 
 namespace Hobrin;
@@ -149,6 +150,15 @@ public class RuntimeTests
         game.Place = () => new() { X = 1, Y = 1 };      // a wall on every side
         await PumpUntil(client, () => game.Done.ToHashSet().Count > 2);
     }, new() { ObservationRateHz = 1 });
+
+    /// Settings files would be watched, and with them every folder below the one it was started in.
+    [Fact]
+    public async Task A_runtime_does_not_care_where_it_is_started()
+    {
+        var (host, _) = await AgentRuntime.Start(new AgentRuntime(Token, _ => Task.CompletedTask));
+        await using var _ = host;
+        Assert.DoesNotContain(((IConfigurationRoot)host.Configuration).Providers, provider => provider is FileConfigurationProvider);
+    }
 
     [Fact]
     public async Task A_game_that_will_say_no_more_is_let_go()
