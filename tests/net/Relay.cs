@@ -30,6 +30,9 @@ sealed class Relay : IDisposable
     public double Copies { get; set; }
     public bool Cut { get; set; }
 
+    /// How many ms later than the others a datagram to this receiver comes; below 0 never.
+    public Func<ReadOnlyMemory<byte>, EndPoint, int> Late { get; set; } = (_, _) => 0;
+
     /// All clients look like one to the server: a new one like the old one started anew.
     public bool OneAddress { get; set; }
 
@@ -65,7 +68,9 @@ sealed class Relay : IDisposable
     {
         bool lost, doubled;
         lock (random) (lost, doubled) = (random.NextDouble() < Loss, random.NextDouble() < Copies);
-        if (!lost && !Cut) _ = Send(datagram, through, to, Delay);
+        var late = Late(datagram, to);
+        if (late < 0) return;
+        if (!lost && !Cut) _ = Send(datagram, through, to, Delay + late);
         if (doubled && !Cut) _ = Send(datagram, through, to, Delay + 500);
     }
 
