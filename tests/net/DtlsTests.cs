@@ -39,19 +39,19 @@ public class DtlsTests
     {
         const byte changeOfKeys = 20, handshake = 22;
         using var play = new Play(Wire.Dtls);
-        var seen = new HashSet<(EndPoint, byte)>();
+        var seen = new HashSet<(object, byte)>();
         using var relay = new Relay(play.Port)
         {
-            Late = (datagram, to) =>
+            Late = (datagram, direction) =>
             {
                 var (kind, encrypted) = (datagram.Span[0], datagram.Span[4] == 1);
                 if (kind != changeOfKeys && !(kind == handshake && encrypted)) return 0;
-                lock (seen) return !seen.Add((to, kind)) ? -1 : kind == changeOfKeys ? 50 : 0;
+                lock (seen) return !seen.Add((direction, kind)) ? -1 : kind == changeOfKeys ? 50 : 0;
             },
         };
         var client = play.Client(relay.Port);
         play.Until(() => !client.Network.IsListening || client.Network.IsConnectedClient);
-        Assert.Equal(0, client.Network.Counters[Drop.HandshakeFailed]);
+        Assert.True(client.Network.IsConnectedClient);
     }
 
     [Fact]

@@ -30,8 +30,8 @@ sealed class Relay : IDisposable
     public double Copies { get; set; }
     public bool Cut { get; set; }
 
-    /// How many ms later than the others a datagram to this receiver comes; below 0 never.
-    public Func<ReadOnlyMemory<byte>, EndPoint, int> Late { get; set; } = (_, _) => 0;
+    /// How many ms later than the others a datagram comes; below 0 never. The key stands for one direction of one client.
+    public Func<ReadOnlyMemory<byte>, object, int> Late { get; set; } = (_, _) => 0;
 
     /// All clients look like one to the server: a new one like the old one started anew.
     public bool OneAddress { get; set; }
@@ -68,7 +68,7 @@ sealed class Relay : IDisposable
     {
         bool lost, doubled;
         lock (random) (lost, doubled) = (random.NextDouble() < Loss, random.NextDouble() < Copies);
-        var late = Late(datagram, to);
+        var late = Late(datagram, (through, to));
         if (late < 0) return;
         if (!lost && !Cut) _ = Send(datagram, through, to, Delay + late);
         if (doubled && !Cut) _ = Send(datagram, through, to, Delay + 500);
