@@ -19,7 +19,7 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
     readonly Lock reading = new();
     readonly byte[] record = new byte[ReceiveLimit];
     readonly byte[] flight = new byte[SendLimit];
-    int recordLength, flightLength;
+    int recordLength, recordSize, flightLength;
     DtlsTransport? secure;
 
     /// Of the hello that began this association: the same one again is a late copy.
@@ -48,23 +48,24 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
         return taken.Length;
     }
 
-    /// The length of the plain data, or less than 1 for everything that is not for us.
-    public int Unprotect(ReadOnlySpan<byte> datagram, Span<byte> into)
+    /// In place. The length of the plain data, or less than 1 for everything that is not for us.
+    public int Unprotect(Span<byte> datagram)
     {
         if (datagram.Length > ReceiveLimit) return 0;
         lock (reading)
         {
             datagram.CopyTo(record);
-            recordLength = datagram.Length;
+            recordLength = recordSize = datagram.Length;
             // 0 would mean for ever.
-            var length = secure!.Receive(into, 1);
+            var length = secure!.Receive(datagram, 1);
             recordLength = 0;
             if (length > 0) LastUse = Environment.TickCount64;
             return length;
         }
     }
 
-    public int GetReceiveLimit() => ReceiveLimit;
+    /// The library takes so much memory for each record.
+    public int GetReceiveLimit() => IsOpen ? recordSize : ReceiveLimit;
     public int GetSendLimit() => SendLimit;
 
     public int Receive(byte[] buffer, int offset, int length, int waitMillis) => Receive(buffer.AsSpan(offset, length), waitMillis);

@@ -26,6 +26,9 @@ sealed class Relay : IDisposable
     public int Delay { get; set; }
     public double Loss { get; set; }
 
+    /// These come with one byte changed.
+    public double Damage { get; set; }
+
     /// These come once more, half a second later.
     public double Copies { get; set; }
     public bool Cut { get; set; }
@@ -67,7 +70,16 @@ sealed class Relay : IDisposable
     void Pass(ReadOnlyMemory<byte> datagram, Socket through, EndPoint to)
     {
         bool lost, doubled;
-        lock (random) (lost, doubled) = (random.NextDouble() < Loss, random.NextDouble() < Copies);
+        lock (random)
+        {
+            (lost, doubled) = (random.NextDouble() < Loss, random.NextDouble() < Copies);
+            if (random.NextDouble() < Damage)
+            {
+                var damaged = datagram.ToArray();
+                damaged[random.Next(damaged.Length)] ^= (byte)random.Next(1, 256);
+                datagram = damaged;
+            }
+        }
         var late = Late(datagram, (through, to));
         if (late < 0) return;
         if (!lost && !Cut) _ = Send(datagram, through, to, Delay + late);
