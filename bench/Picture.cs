@@ -3,6 +3,7 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Ui;
+using Pelmora.Match;
 using SDL;
 using SkiaSharp;
 using static SDL.SDL3;
@@ -43,14 +44,8 @@ static class Picture
         else
         {
             var app = new App();
-            app.Scenes.Register("Lobby", scene =>
-            {
-                scene.Create("Camera").Add<Camera>();
-                var panel = scene.Create("Interface").Add<UiPanel>();
-                panel.StyleSheet = app.Resources.Load<StyleSheet>("UI/Pelmora");
-                panel.Root.Add(new Label("Pelmora", "title"));
-            });
-            app.Start("Lobby");
+            StartScenes.Register(app);
+            app.Start(StartScenes.Lobby);
             app.Tick();
         }
         Console.WriteLine("shown");
@@ -90,8 +85,7 @@ static class Picture
             }));
         }
         // The first rounds only warm up; each later one gives a ratio of its own, so that a busy machine weighs on both sides.
-        var ratios = engine.Zip(hand, (one, other) => one / other).Skip(12).Order().ToArray();
-        report.Add("ui-frame", Middle(engine), "ms", ratios[ratios.Length / 2]);
+        report.Add("ui-frame", Middle(engine), "ms", Middle([.. engine.Zip(hand, (one, other) => one / other).Skip(12)]));
 
         SDL_GL_MakeCurrent((SDL_Window*)ownWindow, (SDL_GLContextState*)ownContext);
         var before = GC.GetAllocatedBytesForCurrentThread();
@@ -160,7 +154,7 @@ static class Picture
             engine.Add(UntilShown("engine"));
             plain.Add(UntilShown("plain"));
         }
-        report.Add("first-frame", Middle(engine), "ms", Middle(engine) / Middle(plain));
+        report.Add("first-frame", Middle(engine), "ms", Middle([.. engine.Zip(plain, (one, other) => one / other)]));
     }
 
     static double UntilShown(string what)

@@ -1,28 +1,89 @@
-using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Text;
 using Pelmora.Engine.Ui;
+using Pelmora.Presentation;
 
 namespace Pelmora.Shell;
 
-/// The interface that lies over every scene of a client. While there is none, nothing takes the keyboard away
-/// from the game, and nobody finds a layer to put labels on.
-public static class PelmoraUI
+/// The interface that lies over every scene of a client: four layers for what is built in code, a toast, one modal, and
+/// the rules of who has the keyboard. Where nobody looks there is none, and everything here can be called all the same.
+public sealed partial class PelmoraUI : Component
 {
-    public static bool InputCaptured => false;
-    public static bool ReducedMotion => false;
-    public static Element? WorldLayer => null;
-
-    public static Label Text(string value, string classes, Element? parent)
+    /// What belongs to the program and not to a scene. Listeners stay when there is no shell yet.
+    sealed class Shared
     {
-        var label = new Label(value, classes);
-        parent?.Add(label);
-        return label;
+        public PelmoraUI? Instance;
+        public event Action? SettingsChanged, EscapeRequested;
+        public void TellSettings() => SettingsChanged?.Invoke();
+        public void TellEscape() => EscapeRequested?.Invoke();
     }
 
-    public static void Show(Element? element, bool shown)
+    readonly Element shade = new("modal-shade") { Name = "modal-shade" };
+    Element world = null!, hud = null!, screens = null!, modal = null!;
+    UiPanel document = null!;
+
+    static Shared Mine => App.Current.State<Shared>();
+
+    /// None where the game runs without one. Unlike `Ensure` this never makes it.
+    static PelmoraUI? instance => Mine.Instance;
+
+    /// A setting was changed in the settings modal.
+    public static event Action SettingsChanged { add => Mine.SettingsChanged += value; remove => Mine.SettingsChanged -= value; }
+
+    /// Escape was pressed, and the shell itself had nothing to close.
+    public static event Action EscapeRequested { add => Mine.EscapeRequested += value; remove => Mine.EscapeRequested -= value; }
+
+    public static Element? WorldLayer => Ensure()?.world;
+    public static Element? HudLayer => Ensure()?.hud;
+    public static Element? ScreenLayer => Ensure()?.screens;
+
+    /// Tells a program of the shell: it appears once the first scene is there.
+    public static void Register(App app)
     {
-        if (element is not null) element.Style.Display = shown ? Display.Flex : Display.None;
+        app.Resources.Register("UI/PelmoraPanelSettings", () => new PanelSettings());
+        app.AfterFirstScene += () => Ensure();
     }
 
-    /// Places the label above a point of the world.
-    public static void WorldLabel(Label label, Vector3 position, float width) => Show(label, false);
+    /// The shell, made on first use; none in a program that draws nothing or only checks whether it can.
+    public static PelmoraUI? Ensure()
+    {
+        if (instance is { } shell) return shell;
+        var app = App.Current;
+        if (app.Batch && !app.HasGraphics || !string.IsNullOrEmpty(UICompatibilityProbe.Argument())) return null;
+        return app.Scenes.Lasting.Create("HOBRIN Retained UI").Add<PelmoraUI>();
+    }
+
+    protected override void OnWake()
+    {
+        Mine.Instance = this;
+        document = SceneObject.Add<UiPanel>();
+        document.Order = 100;
+        document.Font = App.Resources.Load<Font>("UI/Fonts/NotoSans-Regular");
+        document.StyleSheet = App.Resources.Load<StyleSheet>("UI/Pelmora");
+        if (document.StyleSheet is null) App.Log.Error("The style sheet UI/Pelmora is missing. Build the program again.");
+
+        var root = document.Root;
+        (root.Name, root.Focusable, root.TabIndex) = ("pelmora-root", true, -1);
+        world = Layer("world-layer");
+        hud = Layer("hud-layer");
+        screens = Layer("screen-layer");
+        modal = Layer("modal-layer");
+        notification = Text("", "toast", root);
+        notification.Picking = false;
+        Show(notification, false);
+        root.On<KeyDownEvent>(HearKey, EventPhase.Down);
+        ApplyPreferences();
+
+        Element Layer(string name)
+        {
+            var layer = Element("layer", root);
+            (layer.Name, layer.Picking) = (name, false);
+            return layer;
+        }
+    }
+
+    protected override void OnDestroy()
+    {
+        if (instance == this) Mine.Instance = null;
+    }
 }

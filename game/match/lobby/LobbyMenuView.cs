@@ -7,7 +7,10 @@ public sealed partial class LobbyMenuView : Component
 {
     public string PlayerName = "Player";
     public string NewRoomName = "New expedition";
+
+    /// Of a room to create.
     public string GameMode = MatchSession.Social;
+
     public string DirectRoomCode = "";
     public string Status = FetchingRooms;
     public string ConnectedRoom = "";

@@ -1,0 +1,72 @@
+using System.Numerics;
+using Pelmora.Engine.Drawing;
+using Pelmora.Engine.Ui;
+
+namespace Pelmora.Shell;
+
+// What screens are built from. Several style classes stand in one text, with spaces between them.
+public sealed partial class PelmoraUI
+{
+    /// A world label's upper edge lies so far above the point that it names.
+    const float LabelRise = 12;
+
+    public static Element Element(string classes, Element? parent) => Into(parent, new Element(classes));
+    public static Label Text(string value, string classes, Element? parent) => Into(parent, new Label(value, classes));
+
+    public static Button Button(string value, Action? action, string classes, Element? parent)
+    {
+        var button = new Button(value, () =>
+        {
+            PelmoraAudio.PlayUI(PelmoraAudio.Cue.Click);
+            action?.Invoke();
+        }, classes);
+        button.On<PointerEnterEvent>(_ => { if (button.EnabledInTree) PelmoraAudio.PlayUI(PelmoraAudio.Cue.Hover); });
+        return Into(parent, button);
+    }
+
+    /// `changed` hears of every keystroke.
+    public static TextField Field(string label, string? value, Action<string> changed, int maxLength, Element? parent)
+    {
+        var field = new TextField(label, value ?? "", maxLength);
+        field.Changed += changed;
+        return Into(parent, field);
+    }
+
+    public static Element Panel(string title, string classes, Element? parent)
+    {
+        var panel = Element("panel " + classes, parent);
+        panel.Classes.Set("glass", Blur);
+        Text(title, "heading", panel);
+        return panel;
+    }
+
+    public static void Show(Element? element, bool shown)
+    {
+        if (element is null) return;
+        element.Style.Display = shown ? Display.Flex : Display.None;
+        // Whoever typed in there goes on with the game.
+        if (!shown && element.Contains(element.Tree?.Focused)) instance?.document.Root.Focus();
+    }
+
+    /// Places the label above a point of the world; call it in every frame.
+    public static void WorldLabel(Label? label, Vector3 position, float width)
+    {
+        if (label is null || Ensure() is not { } shell) return;
+        var seen = shell.world.Attached && Camera.Main is { } camera ? camera.ToScreen(position) : new(0, 0, -1);
+        var (screen, window) = (shell.document, shell.App.Window);
+        var visible = seen.Z > 0 && seen.X >= 0 && seen.X <= window.Width && seen.Y >= 0 && seen.Y <= window.Height;
+        Show(label, visible);
+        if (!visible) return;
+        var at = screen.ToPanel(new(seen.X, window.Height - seen.Y));
+        label.Picking = false;
+        label.Classes.Add("world-label");
+        var style = label.Style;
+        (style.Position, style.Width, style.Left, style.Top) = (Position.Absolute, width, at.X - width / 2, at.Y - LabelRise);
+    }
+
+    static T Into<T>(Element? parent, T element) where T : Element
+    {
+        parent?.Add(element);
+        return element;
+    }
+}
