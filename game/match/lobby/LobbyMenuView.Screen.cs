@@ -33,10 +33,9 @@ public sealed partial class LobbyMenuView
         session = SceneObject.Get<MatchSession>();
         // Until this program can play a social match, a newcomer's first room is one that works.
         if (!App.Scenes.Knows(MatchSession.Social)) GameMode = MatchSession.Sandbox;
-        if (App.Batch || !App.HasGraphics) return;
-        // The picture is large: while the window opens it can be unpacked.
         observatory = App.Resources.Load<Sprite>("UI/Observatory");
-        Task.Run(() => observatory?.Texture.Image);
+        // The picture is large: while the window opens it can be unpacked.
+        if (App.HasGraphics && !App.Batch) Task.Run(() => observatory?.Texture.Image);
     }
 
     protected override void OnUpdate()
