@@ -20,7 +20,9 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
 
     /// Without wrapping there is one endless line.
     float Room => editor.ManyLines ? ContentRect.Width : Endless;
-    int ShownCaret => Composition.Length > 0 ? editor.From + composedCaret : editor.Caret;
+
+    /// A line in which nobody types shows its beginning.
+    int ShownCaret => Composition.Length > 0 ? editor.From + composedCaret : editor.ManyLines || Parent is { HasFocus: true } ? editor.Caret : 0;
 
     public Rect CaretArea
     {

@@ -81,6 +81,7 @@ public sealed class TextField : Field<string>, ITextInput
                 break;
             case FocusOutEvent:
                 area.Compose("", 0);
+                area.CaretMoved();
                 break;
             case FocusInEvent:
                 area.CaretMoved();
