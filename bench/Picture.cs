@@ -3,6 +3,7 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Ui;
+using Pelmora.Match;
 using SDL;
 using SkiaSharp;
 using static SDL.SDL3;
@@ -43,14 +44,8 @@ static class Picture
         else
         {
             var app = new App();
-            app.Scenes.Register("Lobby", scene =>
-            {
-                scene.Create("Camera").Add<Camera>();
-                var panel = scene.Create("Interface").Add<UiPanel>();
-                panel.StyleSheet = app.Resources.Load<StyleSheet>("UI/Pelmora");
-                panel.Root.Add(new Label("Pelmora", "title"));
-            });
-            app.Start("Lobby");
+            StartScenes.Register(app);
+            app.Start(StartScenes.Lobby);
             app.Tick();
         }
         Console.WriteLine("shown");

@@ -63,29 +63,29 @@ static class Village
 
     static void Hash() => SHA256.HashData(block);
 
-    /// Both in turns, so that a busy machine weighs on both.
+    /// Both in turns. The ratio counts processor time: that stays the same on a busy machine.
     static void Compare(Report report, string name, Action work, Action yardstick, int count, Action? beforeWork = null, Action? beforeYardstick = null)
     {
         var (times, ratios) = (new List<double>(), new List<double>());
         for (var round = 0; round < Rounds; round++)
         {
             beforeWork?.Invoke();
-            var time = Time(work, count);
+            var (time, effort) = Time(work, count);
             beforeYardstick?.Invoke();
-            var other = Time(yardstick, beforeYardstick is null ? 5 : count);
+            var (_, other) = Time(yardstick, beforeYardstick is null ? 20 : count);
             if (round < 3) continue;
             times.Add(time);
-            ratios.Add(time / other);
+            ratios.Add(effort / other);
         }
         times.Sort();
         ratios.Sort();
         report.Add(name, times[times.Count / 2], "ms", ratios[ratios.Count / 2]);
     }
 
-    static double Time(Action work, int count)
+    static (double Milliseconds, double Effort) Time(Action work, int count)
     {
-        var watch = Stopwatch.StartNew();
+        var (watch, before) = (Stopwatch.StartNew(), Environment.CpuUsage.TotalTime);
         for (var i = 0; i < count; i++) work();
-        return watch.Elapsed.TotalMilliseconds / count;
+        return (watch.Elapsed.TotalMilliseconds / count, (Environment.CpuUsage.TotalTime - before).TotalMilliseconds / count);
     }
 }

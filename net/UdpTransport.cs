@@ -2,7 +2,6 @@ using System.Net;
 using System.Net.Sockets;
 using System.Text;
 using LiteNetLib;
-using LiteNetLib.Layers;
 using Pelmora.Net.Dtls;
 
 namespace Pelmora.Net;
@@ -50,7 +49,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
     public bool Listen(IPAddress address, ushort port)
     {
         secure = settings.Server is { } server ? new(new(server), counters) : null;
-        var listening = Prepare(secure ?? (PacketLayerBase)new PlainLayer(counters), ipv6: false);
+        var listening = Prepare(secure ?? (SocketLayer)new PlainLayer(counters), ipv6: false);
         if (!listening.Start(address, IPAddress.IPv6Any, port)) return false;
         manager = listening;
         return true;
@@ -227,12 +226,12 @@ public sealed class UdpTransport : ITransport, INetEventListener
         // Each try from a port of its own: at the old one the server still waits for the rest of the last try.
         for (var tries = trust is null ? 1 : Handshakes; tries > 0 && !disposed; tries--)
         {
-            var layer = trust is null ? null : new DtlsClientLayer(trust, counters);
+            SocketLayer layer = trust is null ? new PlainLayer(counters) : new DtlsClientLayer(trust, counters);
             var dialling = Prepare(layer, ipv6);
             if (!dialling.Start(IPAddress.Any, IPAddress.IPv6Any, 0)) return null;
-            if (layer is null || await layer.ShakeHands(to))
+            if (layer is not DtlsClientLayer shaking || await shaking.ShakeHands(to))
             {
-                dialling.Connect(to, request);
+                layer.Connect(dialling, to, request);
                 return dialling;
             }
             dialling.Stop(sendDisconnectMessages: false);
@@ -252,7 +251,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
         catch (Exception error) when (error is SocketException or ArgumentException) { return null; }
     }
 
-    NetManager Prepare(PacketLayerBase? layer, bool ipv6)
+    NetManager Prepare(SocketLayer layer, bool ipv6)
     {
         var made = new NetManager(this, layer)
         {

@@ -45,9 +45,6 @@ public sealed class Shader
     internal Cull Cull { get; }
     internal string[] Keywords { get; } = [];
 
-    /// What the drawing device made of it, one program for each set of keywords that was needed.
-    internal Dictionary<int, object> Variants { get; } = [];
-
     /// The keywords of this shader that are on, as bits.
     internal int Switches(KeywordSet one, KeywordSet other)
     {

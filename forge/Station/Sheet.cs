@@ -41,6 +41,7 @@ sealed class Sheet(int width)
         using var surface = SKSurface.Create(new SKImageInfo(width, y + row));
         foreach (var part in parts)
             if (pick(part) is { } picture) surface.Canvas.DrawImage(picture, part.At.X, part.At.Y, SKSamplingOptions.Default);
-        output.Picture(name, surface);
+        using var spread = Edges.Spread(surface);
+        output.Picture(name, spread);
     }
 }

@@ -64,7 +64,8 @@ static class SceneDrawings
             foreach (var name in WindPlants)
                 yield return new Drawing(name).Clip("Calm", 1, plants.Cel(name)).Clip("GustEast", 0.12, Gust(plants.Cel(name), 1)).Clip("GustWest", 0.12, Gust(plants.Cel(name), -1));
             var fringe = new Drawing("GrassFringe");
-            foreach (var name in WindPlants) fringe.Clip(name, 1, Foot(plants.Cel(name), 4));
+            // The foot of a whole bush would be a bar of its own: grass grows before it.
+            foreach (var name in WindPlants) fringe.Clip(name, 1, Foot(plants.Cel(name == "Briar" ? "MeadowGrass" : name), 4));
             yield return fringe;
             yield return Garden();
             yield return new Drawing("KitchenGarden").Still(Things.Soil());

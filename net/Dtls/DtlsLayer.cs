@@ -1,11 +1,10 @@
 using System.Net;
 using LiteNetLib;
-using LiteNetLib.Layers;
 
 namespace Pelmora.Net.Dtls;
 
 /// DTLS 1.2 beneath the transport's own packets.
-abstract class DtlsLayer(NetCounters counters) : PacketLayerBase(Overhead)
+abstract class DtlsLayer(NetCounters counters) : SocketLayer(Overhead)
 {
     /// 13 bytes of header, 8 of the nonce and 16 of the tag: all that AES-GCM needs, and why no other cipher is offered.
     const int Overhead = 37;
@@ -19,11 +18,6 @@ abstract class DtlsLayer(NetCounters counters) : PacketLayerBase(Overhead)
 
     /// Set before it starts.
     public NetManager Manager { get; set; } = null!;
-
-    public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
-    {
-        length = Math.Max(0, TakeIn(from, data, length));
-    }
 
     public sealed override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length)
     {
@@ -50,9 +44,6 @@ abstract class DtlsLayer(NetCounters counters) : PacketLayerBase(Overhead)
     }
 
     protected abstract DtlsLink? Find(IPEndPoint address);
-
-    /// Gives the length of what is for the library; it stands at the beginning of `data`.
-    protected abstract int TakeIn(IPEndPoint from, byte[] data, int length);
 
     /// What is plainly no record of ours is not worth a decryption.
     protected int Unprotect(DtlsLink link, byte[] data, int length)

@@ -103,7 +103,7 @@ sealed unsafe class GlDevice : Device
             else if (renderer is MeshRenderer { Mesh: { } mesh })
             {
                 Prepare(renderer.Material ?? shaders.Plain, renderer.Own, null, renderer.SceneObject.World);
-                var indices = ((GlMesh)(mesh.OnDevice ??= new GlMesh(this))).Use(mesh);
+                var indices = Kept(mesh).Use(mesh);
                 Gl.DrawElements(PrimitiveType.Triangles, (uint)indices, DrawElementsType.UnsignedInt, null);
             }
         }
@@ -195,7 +195,7 @@ sealed unsafe class GlDevice : Device
     public void Bind(int wantedUnit, Texture? texture, bool main)
     {
         texture ??= main ? white : nothing;
-        var kept = texture is RenderTexture target ? TargetOf(target).Color : (GlTexture)(texture.OnDevice ??= new GlTexture(this, texture));
+        var kept = texture is RenderTexture target ? TargetOf(target).Color : Kept(texture);
         if (bound[wantedUnit] != kept || kept.Old)
         {
             if (unit != wantedUnit) Gl.ActiveTexture(TextureUnit.Texture0 + wantedUnit);
@@ -209,9 +209,24 @@ sealed unsafe class GlDevice : Device
     static bool Together(SpriteRenderer one, SpriteRenderer other) =>
         one.Material == other.Material && one.Own is null && other.Own is null && one.Sprite!.Texture == other.Sprite!.Texture;
 
+    /// What an earlier device kept is of no use to this one.
+    GlTexture Kept(Texture texture)
+    {
+        if (texture.OnDevice is GlTexture kept && kept.Device == this) return kept;
+        texture.OnDevice = kept = new(this, texture);
+        return kept;
+    }
+
+    GlMesh Kept(Mesh mesh)
+    {
+        if (mesh.OnDevice is GlMesh kept && kept.Device == this) return kept;
+        mesh.OnDevice = kept = new(this);
+        return kept;
+    }
+
     GlTarget TargetOf(RenderTexture texture)
     {
-        if (texture.OnDevice is not GlTarget target)
+        if (texture.OnDevice is not GlTarget target || target.Device != this)
         {
             texture.OnDevice = target = new(this, texture);
             Baseline();

@@ -19,6 +19,8 @@ sealed unsafe class GlMesh : IDisposable
         indices = device.Gl.GenBuffer();
     }
 
+    public GlDevice Device => device;
+
     /// Binds the mesh and says how many indices it has.
     public int Use(Mesh mesh)
     {

@@ -5,6 +5,7 @@ namespace Pelmora.Engine.Drawing.Gl;
 /// Makes programs from shaders when they are first drawn. One that the card refuses is reported once; the plain sprite shader stands in.
 sealed class GlShaders(GlDevice device, Resources resources, Log log)
 {
+    readonly Dictionary<(Shader, int), GlProgram?> made = [];
     string? common;
     Material? plain;
 
@@ -17,12 +18,10 @@ sealed class GlShaders(GlDevice device, Resources resources, Log log)
 
     GlProgram? Variant(Shader shader, int switches)
     {
-        if (shader.Variants.TryGetValue(switches, out var known)) return known as GlProgram;
-        GlProgram? made = null;
-        try { made = Link(shader, switches); }
+        if (made.TryGetValue((shader, switches), out var program)) return program;
+        try { program = Link(shader, switches); }
         catch (FormatException error) when (shader != Plain.Shader) { log.Error(error.Message); }
-        shader.Variants[switches] = made ?? new object();
-        return made;
+        return made[(shader, switches)] = program;
     }
 
     GlProgram Link(Shader shader, int switches)

@@ -27,6 +27,7 @@ sealed class GlTarget : IDisposable
         if (state != GLEnum.FramebufferComplete) throw new InvalidOperationException($"No picture of {texture.Width} x {texture.Height} can be drawn into: {state}.");
     }
 
+    public GlDevice Device => device;
     public GlTexture Color { get; }
     public uint Framebuffer => framebuffer;
 

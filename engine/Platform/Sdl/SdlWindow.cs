@@ -14,6 +14,7 @@ sealed unsafe class SdlWindow : IWindowSurface
     readonly SdlEvents events;
     readonly SDL_Window* window;
     readonly SDL_GLContextState* context;
+    (int Width, int Height)? sizeForLater;
     bool? synced;
     bool takesText;
     long shownAt;
@@ -60,6 +61,9 @@ sealed unsafe class SdlWindow : IWindowSurface
 
     public void Resize(int width, int height)
     {
+        // SDL forgets a size that is asked for in full screen.
+        sizeForLater = app.Window.FullScreen ? (width, height) : null;
+        if (sizeForLater is not null) return;
         var density = Density;
         SDL_SetWindowSize(window, (int)MathF.Round(width / density), (int)MathF.Round(height / density));
         SDL_SyncWindow(window);
@@ -71,6 +75,7 @@ sealed unsafe class SdlWindow : IWindowSurface
         SDL_SetWindowFullscreen(window, full);
         SDL_SyncWindow(window);
         Measure();
+        if (sizeForLater is var (width, height) && !app.Window.FullScreen) Resize(width, height);
     }
 
     public void Pump()

@@ -154,6 +154,28 @@ public sealed class ScreenTests : IDisposable
     }
 
     [Fact]
+    public void What_was_drawn_in_one_program_can_be_drawn_in_the_next()
+    {
+        var sprite = Plain(new(0, 255, 0));
+        var material = new Material(new Shader("Green", """
+            #ifdef VERTEX
+            void main() { gl_Position = onScreen(position); }
+            #else
+            void main() { result = vec4(0.0, 1.0, 0.0, 1.0); }
+            #endif
+            """));
+        for (var i = 0; i < 2; i++)
+        {
+            using var next = new ScreenTests();
+            next.Look();
+            next.Show(sprite, default);
+            next.Show(sprite, new(1, 0, 0)).Material = material;
+            var picture = next.Draw();
+            Assert.Equal([new Color32(0, 255, 0), new(0, 255, 0)], new[] { 64, 96 }.Select(x => picture.At(x, 64)));
+        }
+    }
+
+    [Fact]
     public void The_interface_lies_above_the_painter_above_the_world_and_leaves_the_device_as_it_was()
     {
         Look();

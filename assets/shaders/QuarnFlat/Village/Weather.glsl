@@ -84,8 +84,9 @@ void main()
     float far = length(seen - onScreenAxes(_QuarnViewer.xy));
     float distant = smoothstep(48.0, 170.0, far);
 
-    // Banks of fog drift by; near the traveller and round flames the air is clearer.
-    float thick = _QuarnAir.y + 0.45 * _QuarnAir.z + 0.25 * _QuarnAir.w + 0.12 * _QuarnAir.x;
+    // Rain only greys the distance. Banks of fog drift by, clearer near the traveller and round flames.
+    float thick = _QuarnAir.y + 0.45 * _QuarnAir.z;
+    float dense = (0.1 * _QuarnAir.x + 0.2 * _QuarnAir.w) * distant;
     if (thick > 0.0)
     {
         vec2 drift = vec2(_DriftClock * 6.0, _DriftClock * 1.3);
@@ -93,10 +94,10 @@ void main()
         float clear = 0.0;
         for (int i = 0; i < _QuarnTorchCount; i++)
             clear = max(clear, 1.0 - length((at - onScreenAxes(_QuarnTorches[i].xy)) * vec2(1.0, 1.25)) / (_QuarnTorches[i].z * 1.2));
-        float dense = thick * (0.16 + 0.62 * distant * (0.45 + 0.75 * bank)) * (1.0 - 0.45 * max(clear, 0.0));
+        dense += thick * (0.16 + 0.62 * distant * (0.45 + 0.75 * bank)) * (1.0 - 0.45 * clear);
         dense = floor(dense * 10.0 + 0.6 * chance(floor(at / 2.0)) + 0.2) / 10.0;
-        lay(air, mix(vec3(0.33, 0.38, 0.47), vec3(0.55, 0.6, 0.68), _QuarnAir.z), clamp(dense, 0.0, 0.82));
     }
+    if (dense > 0.0) lay(air, mix(vec3(0.33, 0.38, 0.47), vec3(0.55, 0.6, 0.68), _QuarnAir.z), clamp(dense, 0.0, 0.82));
     float wet = max(_QuarnAir.x, _QuarnAir.w);
     if (wet > 0.0)
     {
