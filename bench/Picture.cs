@@ -85,8 +85,7 @@ static class Picture
             }));
         }
         // The first rounds only warm up; each later one gives a ratio of its own, so that a busy machine weighs on both sides.
-        var ratios = engine.Zip(hand, (one, other) => one / other).Skip(12).Order().ToArray();
-        report.Add("ui-frame", Middle(engine), "ms", ratios[ratios.Length / 2]);
+        report.Add("ui-frame", Middle(engine), "ms", Middle([.. engine.Zip(hand, (one, other) => one / other).Skip(12)]));
 
         SDL_GL_MakeCurrent((SDL_Window*)ownWindow, (SDL_GLContextState*)ownContext);
         var before = GC.GetAllocatedBytesForCurrentThread();
@@ -155,7 +154,7 @@ static class Picture
             engine.Add(UntilShown("engine"));
             plain.Add(UntilShown("plain"));
         }
-        report.Add("first-frame", Middle(engine), "ms", Middle(engine) / Middle(plain));
+        report.Add("first-frame", Middle(engine), "ms", Middle([.. engine.Zip(plain, (one, other) => one / other)]));
     }
 
     static double UntilShown(string what)

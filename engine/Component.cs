@@ -7,7 +7,7 @@ namespace Pelmora.Engine;
 public abstract class Component
 {
     bool enabled = true;
-    bool woken;
+    bool woken, ending;
 
     protected Component() => ComponentKind = ComponentKind.Of(GetType());
 
@@ -29,7 +29,7 @@ public abstract class Component
         }
     }
 
-    public bool ActiveAndEnabled => Exists && enabled && SceneObject.ActiveInTree;
+    public bool ActiveAndEnabled => !ending && enabled && SceneObject.ActiveInTree;
 
     internal ComponentKind ComponentKind { get; }
     internal Callbacks Listed { get; set; }
@@ -40,7 +40,7 @@ public abstract class Component
     /// Runs at once up to the first wait. It ends with this component, or when the object is deactivated.
     public Routine StartRoutine(IEnumerator<IWait> steps)
     {
-        if (!Exists || !SceneObject.ActiveInTree) throw new InvalidOperationException($"{SceneObject.Name} is not active: it runs no routine.");
+        if (ending || !SceneObject.ActiveInTree) throw new InvalidOperationException($"{SceneObject.Name} is not active: it runs no routine.");
         return App.Routines.Start(this, steps);
     }
 
@@ -63,7 +63,7 @@ public abstract class Component
 
     internal void Wake()
     {
-        if (woken || !Exists || !SceneObject.ActiveInTree) return;
+        if (woken || ending || !SceneObject.ActiveInTree) return;
         woken = true;
         Try(static component => component.OnWake());
     }
@@ -101,8 +101,8 @@ public abstract class Component
 
     internal void End()
     {
-        if (!Exists) return;
-        enabled = false;
+        if (ending) return;
+        ending = true;
         Settle();
         App.Routines.StopOf(this);
         if (woken) Try(static component => component.OnDestroy());

@@ -18,6 +18,7 @@ public sealed class SceneObject
     internal SceneObject(Scene scene, string name, SceneObject? parent)
     {
         Scene = parent?.Scene ?? scene;
+        if (!Scene.Loaded || parent is { Exists: false }) throw new InvalidOperationException($"{name} has no place: {(parent is null ? "its scene" : parent.Name)} is gone.");
         Name = name;
         this.parent = parent;
         ActiveInTree = parent?.ActiveInTree ?? true;
@@ -57,17 +58,7 @@ public sealed class SceneObject
             if (value == parent) return;
             for (var above = value; above is not null; above = above.parent)
                 if (above == this) throw new ArgumentException($"{Name} cannot hang below itself.");
-            if (parent is null) Scene.Drop(this);
-            else parent.children.Remove(this);
-            parent = value;
-            if (value is null) Scene.Take(this);
-            else
-            {
-                value.children.Add(this);
-                MoveTo(value.Scene);
-            }
-            WorldMoved();
-            SettleTree();
+            Hang(value, value?.Scene ?? Scene);
         }
     }
 
@@ -168,11 +159,7 @@ public sealed class SceneObject
     public void SurviveLoads()
     {
         var lasting = Scene.App.Scenes.Lasting;
-        Parent = null;
-        if (Scene == lasting) return;
-        Scene.Drop(this);
-        MoveTo(lasting);
-        lasting.Take(this);
+        if (parent is not null || Scene != lasting) Hang(null, lasting);
     }
 
     /// Takes effect at the end of the frame; until then the object exists and is found.
@@ -185,15 +172,34 @@ public sealed class SceneObject
         if (!Exists) return;
         Active = false;
         EndTree();
-        if (parent is null) Scene.Drop(this);
-        else parent.children.Remove(this);
+        parent?.children.Remove(this);
     }
 
     void EndTree()
     {
-        for (var i = children.Count - 1; i >= 0; i--) children[i].EndTree();
+        EndChildren();
         for (var i = components.Count - 1; i >= 0; i--) components[i].End();
+        // Who was hung below it meanwhile goes with it.
+        EndChildren();
         Exists = false;
+        if (parent is null) Scene.Drop(this);
+    }
+
+    void EndChildren()
+    {
+        for (var i = children.Count - 1; i >= 0; i = Math.Min(i, children.Count) - 1) children[i].EndTree();
+    }
+
+    void Hang(SceneObject? above, Scene scene)
+    {
+        if (parent is null) Scene.Drop(this);
+        else parent.children.Remove(this);
+        parent = above;
+        MoveTo(scene);
+        if (above is null) scene.Take(this);
+        else above.children.Add(this);
+        WorldMoved();
+        SettleTree();
     }
 
     void MoveTo(Scene scene)
@@ -232,7 +238,7 @@ public sealed class SceneObject
     void WakeTree()
     {
         for (var i = 0; i < components.Count; i++) components[i].Wake();
-        for (var i = 0; i < children.Count; i++) children[i].WakeTree();
+        EachChild(static child => child.WakeTree());
     }
 
     void EnableTree()
@@ -242,6 +248,17 @@ public sealed class SceneObject
             if (!ActiveInTree) Scene.App.Routines.StopOf(components[i]);
             components[i].Settle();
         }
-        for (var i = 0; i < children.Count; i++) children[i].EnableTree();
+        EachChild(static child => child.EnableTree());
+    }
+
+    /// A callback may take children away; then all are asked again, which changes nothing for those who had their turn.
+    void EachChild(Action<SceneObject> act)
+    {
+        for (var i = 0; i < children.Count; i++)
+        {
+            var child = children[i];
+            act(child);
+            if (i >= children.Count || children[i] != child) i = -1;
+        }
     }
 }

@@ -5,17 +5,21 @@ namespace Pelmora.Engine.Ui;
 public sealed partial class ElementTree
 {
     readonly List<Element> stops = [];
+    Element? last;
+    bool byKey = true;
 
     public Element? Focused { get; private set; }
 
     /// Gives an element the focus, or takes it from the one that has it. One that cannot have it changes nothing.
-    public void Focus(Element? element) => Focus(element, visible: true);
+    /// The line around it is for those who came by key.
+    public void Focus(Element? element) => Focus(element, visible: byKey);
 
     void Focus(Element? element, bool visible)
     {
         if (element == Focused || element is not null && (element.Tree != this || !element.Focusable || !element.EnabledInTree || !element.Displayed)) return;
         var before = Focused;
         Focused = element;
+        last = element ?? before;
         if (before is not null)
         {
             before.SetState(ElementState.Focus | ElementState.FocusVisible, false);
@@ -28,13 +32,15 @@ public sealed partial class ElementTree
     }
 
     /// Moves the focus to the next element in tree order that Tab stops at, round and round within `part`. False when there is none.
+    /// From one that has lost it, by being switched off for example, the way goes on where it stood.
     public bool MoveFocus(Element part, bool back)
     {
         stops.Clear();
+        var left = -1;
         Collect(part);
         if (stops.Count == 0) return false;
         var at = stops.FindLastIndex(stop => stop.Contains(Focused));
-        if (at < 0 && back) at = 0;
+        if (at < 0) at = left >= 0 ? left - (back ? 0 : 1) : back ? 0 : -1;
         Focus(stops[(at + (back ? stops.Count - 1 : 1)) % stops.Count]);
         // Whoever comes by key to a line of text most often wants to replace it.
         if (Focused is TextField { ManyLines: false } field) field.Select(0, field.Value.Length);
@@ -42,6 +48,7 @@ public sealed partial class ElementTree
 
         void Collect(Element element)
         {
+            if (element == last && Focused is null) left = stops.Count;
             if (element.Resolved is { Display: Display.None } or { Visibility: Visibility.Hidden } || !element.EnabledInTree) return;
             if (element.Focusable && element.TabIndex >= 0) stops.Add(element);
             for (var i = 0; i < element.Children.Count; i++) Collect(element.Children[i]);
@@ -51,6 +58,7 @@ public sealed partial class ElementTree
     /// Handles a key that went down. With nothing focused it goes to the root.
     public void KeyDown(Key key, char letter = '\0', Modifiers modifiers = Modifiers.None, bool repeated = false)
     {
+        byKey = true;
         var message = new KeyDownEvent { Key = key, Letter = letter, Modifiers = modifiers, Repeated = repeated };
         Send(Focused ?? Root, message);
         if (key == Key.Tab && !message.DefaultPrevented && !message.Used) MoveFocus(Root, message.Shift);

@@ -8,8 +8,9 @@ namespace Pelmora.Engine.Ui;
 public sealed partial class ElementTree
 {
     readonly UiPainter painter = new();
-    /// The root has the class "narrow" in a panel less wide than this, "low" in one less high, so that sheets can care for small windows.
-    const float Narrow = 900, Low = 600;
+    /// The root has the class "narrow" in a panel less wide than this, "low" in one less high, "high" in one at least so high,
+    /// so that sheets can care for small and large windows.
+    const float Narrow = 900, Low = 600, High = 900;
 
     StyleSheet? styleSheet;
     Vector2 size = new(1280, 720);
@@ -71,6 +72,7 @@ public sealed partial class ElementTree
         Root.InvalidateLayout();
         Root.Classes.Set("narrow", size.X / scale < Narrow);
         Root.Classes.Set("low", size.Y / scale < Low);
+        Root.Classes.Set("high", size.Y / scale >= High);
     }
 
     /// One pass: what is due by `now` (in seconds) runs, then styles and places are brought up to date.

@@ -43,6 +43,16 @@ public sealed class Painter : IDisposable
     /// A rectangle with a colour for each corner, mixed in between.
     public void Quad(Rect area, Color topLeft, Color topRight, Color bottomRight, Color bottomLeft)
     {
+        if (topLeft == bottomLeft && topRight == bottomRight)
+        {
+            // Only a gradient is dithered: a wide one would show its steps.
+            using var across = SKShader.CreateLinearGradient(new(area.X, 0), new(area.EndX, 0), [UiPainter.Of(topLeft), UiPainter.Of(topRight)], SKShaderTileMode.Clamp);
+            var fill = Fill(Color.White);
+            (fill.Shader, fill.IsDither) = (across, true);
+            canvas.DrawRect(area.X, area.Y, area.Width, area.Height, fill);
+            fill.Shader = null;
+            return;
+        }
         SKPoint[] corners = [new(area.X, area.Y), new(area.EndX, area.Y), new(area.EndX, area.EndY), new(area.X, area.EndY)];
         SKColor[] colors = [UiPainter.Of(topLeft), UiPainter.Of(topRight), UiPainter.Of(bottomRight), UiPainter.Of(bottomLeft)];
         using var mesh = SKVertices.CreateCopy(SKVertexMode.Triangles, corners, null, colors, [0, 1, 2, 2, 3, 0]);

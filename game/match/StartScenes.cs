@@ -1,6 +1,7 @@
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Net;
+using Pelmora.Presentation;
 using Pelmora.Shell;
 
 namespace Pelmora.Match;
@@ -16,8 +17,8 @@ public static class StartScenes
         app.Scenes.Register(Lobby, BuildLobby);
         app.Scenes.Register(MatchServer, BuildMatchServer);
         app.Scenes.Register(MainHall.Name, MainHall.Build);
-        AtmosphericArtCatalog.Register(app.Resources);
-        app.AfterFirstScene += PelmoraUI.Bootstrap;
+        AtmosphericArtCatalog.Register(app);
+        PelmoraUI.Register(app);
     }
 
     /// Which of them this program starts with when nobody names one.

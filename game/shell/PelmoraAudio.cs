@@ -2,44 +2,42 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Audio;
 using Pelmora.Engine.Drawing;
+using Pelmora.Presentation;
 
 namespace Pelmora.Shell;
 
-/// Plays the short sounds of the interface, and of what the player sees happen.
+/// The short sounds of the game: what the interface answers with, and what the player witnesses somewhere in the world.
 public sealed class PelmoraAudio : Component
 {
+    /// In the order of the catalogue's sounds.
     public enum Cue { Hover, Click, Message, TaskAccepted, TaskCompleted, Meeting, VoteSubmitted, Emergency, Death, KillImpact, GameOver }
 
-    /// Sweeping the pointer over a list must not stack sounds.
-    const double HoverPause = 0.075;
-    const double Rest = 0.05;
-    const float WitnessShare = 0.35f;
+    /// A pointer that sweeps over a list of buttons is not to rattle.
+    const double HoverSeconds = 0.075;
 
-    sealed class Player { public PelmoraAudio? Instance; }
+    sealed class Shared { public PelmoraAudio? Instance; }
 
     readonly List<SoundSource> playing = [];
     AtmosphericArtCatalog? art;
     double hoverAt = double.NegativeInfinity;
 
-    public static PelmoraAudio? instance => App.Current.State<Player>().Instance;
-
-    /// The player, made with the first sound; none where nobody listens.
+    /// None where nobody listens.
     public static PelmoraAudio? Ensure()
     {
         var app = App.Current;
         if (app.Batch || !app.HasGraphics) return null;
-        return instance ?? (app.Quitting ? null : app.Scenes.Lasting.Create("HOBRIN Original Audio").Add<PelmoraAudio>());
+        return app.State<Shared>().Instance ?? app.Scenes.Lasting.Create("HOBRIN Original Audio").Add<PelmoraAudio>();
     }
 
     public static void PlayUI(Cue cue) => Ensure()?.Play(cue, default, spatial: false);
 
-    /// A sound from a place in the world. It gets a little quieter with distance.
+    /// Softer from far away. None when nothing is to be heard.
     public static SoundSource? PlayWitness(Cue cue, Vector3 position) =>
         float.IsFinite(position.X) && float.IsFinite(position.Y) ? Ensure()?.Play(cue, position, spatial: true) : null;
 
     protected override void OnWake()
     {
-        App.State<Player>().Instance = this;
+        App.State<Shared>().Instance = this;
         art = AtmosphericArtCatalog.Load();
         PelmoraUI.SettingsChanged += ApplySettings;
     }
@@ -47,38 +45,36 @@ public sealed class PelmoraAudio : Component
     protected override void OnDestroy()
     {
         PelmoraUI.SettingsChanged -= ApplySettings;
-        if (instance == this) App.State<Player>().Instance = null;
+        if (App.State<Shared>().Instance == this) App.State<Shared>().Instance = null;
     }
 
     void ApplySettings()
     {
-        playing.Clear();
-        SceneObject.GetAllBelow(playing);
         foreach (var source in playing) source.Volume = PelmoraUI.EffectsVolume;
     }
 
     SoundSource? Play(Cue cue, Vector3 position, bool spatial)
     {
-        if (art?.cues is not { } cues || (uint)cue >= cues.Length || cues[(int)cue] is not { } clip) return null;
+        if (art is null || (int)cue >= art.cues.Length || art.cues[(int)cue] is not { } clip) return null;
         if (cue == Cue.Hover)
         {
-            if (App.Clock.RealTime - hoverAt < HoverPause) return null;
+            if (App.Clock.RealTime - hoverAt < HoverSeconds) return null;
             hoverAt = App.Clock.RealTime;
         }
-        var thing = Scene.Create($"Permitted {cue}");
-        thing.Parent = SceneObject;
         if (spatial && Camera.Main is { } camera) position.Z = camera.SceneObject.Position.Z;
+        var thing = Scene.Create("Permitted " + cue, SceneObject);
         thing.Position = position;
-        var source = thing.Add<SoundSource>(source =>
-            (source.Clip, source.Volume, source.Spatial, source.Near, source.Far) = (clip, PelmoraUI.EffectsVolume, spatial ? WitnessShare : 0, 1, 5));
+        var source = thing.Add<SoundSource>(source => (source.Clip, source.Volume, source.Spatial) = (clip, PelmoraUI.EffectsVolume, spatial ? 0.35f : 0));
+        playing.Add(source);
         source.Play();
-        StartRoutine(End(thing, clip.Length + Rest));
+        StartRoutine(End(source, clip.Length + 0.05));
         return source;
     }
 
-    static IEnumerator<IWait> End(SceneObject thing, double seconds)
+    IEnumerator<IWait> End(SoundSource source, double seconds)
     {
         yield return Wait.Seconds(seconds);
-        if (thing.Exists) thing.Destroy();
+        playing.Remove(source);
+        source.SceneObject.Destroy();
     }
 }

@@ -3,46 +3,49 @@ using Pelmora.Engine.Ui;
 
 namespace Pelmora.Shell;
 
-// The player's preferences: kept on this device, applied at once, changed in a dialog.
-public partial class PelmoraUI
+// What the player prefers, kept from run to run, and the two modals for it.
+public sealed partial class PelmoraUI
 {
-    const string Master = "Pelmora.Master", Music = "Pelmora.Music", Effects = "Pelmora.Effects", Scaling = "Pelmora.UIScale";
-    const string Blurring = "Pelmora.Blur", LessMotion = "Pelmora.ReducedMotion";
+    const string Master = "Pelmora.Master", Music = "Pelmora.Music", Effects = "Pelmora.Effects", InterfaceScale = "Pelmora.UIScale";
+    const string BlurKey = "Pelmora.Blur", ReducedMotionKey = "Pelmora.ReducedMotion";
     const string Windowed = "Pelmora.Windowed", Width = "Pelmora.Width", Height = "Pelmora.Height";
-
-    /// Beyond these an interface could not be used to set it right again.
-    const float LeastScale = 0.5f, MostScale = 4;
+    const string TutorialSeen = "Pelmora.TutorialSeen";
 
     static readonly (int Width, int Height)[] sizes = [(800, 600), (1280, 720), (1920, 1080), (2560, 1080)];
+    static readonly string[] sizeNames = [.. sizes.Select(size => NameOf(size.Width, size.Height))];
+
+    static Preferences Stored => App.Current.Preferences;
 
     public static float MasterVolume => Stored.Float(Master, 0.8f);
     public static float MusicVolume => Stored.Float(Music, 0.35f);
     public static float EffectsVolume => Stored.Float(Effects, 0.65f);
-    public static float UIScale => Stored.Float(Scaling, 1);
-    public static bool Blur => Stored.Int(Blurring, 1) != 0;
-    public static bool ReducedMotion => Stored.Int(LessMotion) != 0;
+    public static float UIScale => Stored.Float(InterfaceScale, 1);
+    public static bool Blur => Stored.Int(BlurKey, 1) != 0;
+    public static bool ReducedMotion => Stored.Int(ReducedMotionKey) != 0;
 
-    static Preferences Stored => App.Current.Preferences;
+    /// The player has read how to play.
+    public static bool TutorialWasSeen => Stored.Int(TutorialSeen) != 0;
 
     public static void Settings()
     {
         if (OpenModal("Settings") is not { } card) return;
+        var list = Into(card, new ScrollView());
+        Volume("Master volume", Master, MasterVolume, 0, 1);
+        Volume("Music", Music, MusicVolume, 0, 1);
+        Volume("Effects", Effects, EffectsVolume, 0, 1);
+        Volume("Interface scale", InterfaceScale, UIScale, 0.85f, 1.25f);
+        Switch("Background blur", Blur, on => Change(BlurKey, on));
+        Switch("Reduced motion", ReducedMotion, on => Change(ReducedMotionKey, on));
+
         var window = App.Current.Window;
-        var list = In(card, new ScrollView());
-        Slide("Master volume", Master, MasterVolume, 0, 1);
-        Slide("Music", Music, MusicVolume, 0, 1);
-        Slide("Effects", Effects, EffectsVolume, 0, 1);
-        Slide("Interface scale", Scaling, UIScale, 0.85f, 1.25f);
-        Switch("Background blur", Blur, on => Change(Blurring, on));
-        Switch("Reduced motion", ReducedMotion, on => Change(LessMotion, on));
         Switch("Windowed", !window.FullScreen, on =>
         {
             window.FullScreen = !on;
             Stored.Set(Windowed, on ? 1 : 0);
             Stored.Save();
         });
-        var names = Array.ConvertAll(sizes, size => NameOf(size.Width, size.Height));
-        var resolution = In(list, new DropDown("Resolution", names, names[Math.Max(0, Array.IndexOf(names, NameOf(window.Width, window.Height)))]));
+        var current = NameOf(window.Width, window.Height);
+        var resolution = Into(list, new DropDown("Resolution", sizeNames, sizeNames.Contains(current) ? current : sizeNames[0]));
         resolution.Changed += _ =>
         {
             var (width, height) = sizes[resolution.Index];
@@ -53,55 +56,73 @@ public partial class PelmoraUI
         };
         Text("Settings are local. The multiplayer match continues while this menu is open.", "muted", list);
 
-        void Slide(string label, string key, float value, float low, float high) => In(list, new Slider(label, low, high, value)).Changed += now =>
+        void Volume(string label, string key, float value, float low, float high) =>
+            Into(list, new Slider(label, low, high, value)).Changed += next =>
+            {
+                Stored.Set(key, next);
+                Changed();
+            };
+
+        void Switch(string label, bool value, Action<bool> changed) => Into(list, new Toggle(label, value)).Changed += changed;
+
+        static void Change(string key, bool on)
         {
-            Stored.Set(key, now);
-            FollowChange();
-        };
-        void Switch(string label, bool value, Action<bool> changed) => In(list, new Toggle(label, value)).Changed += changed;
+            Stored.Set(key, on ? 1 : 0);
+            Changed();
+        }
     }
 
-    static string NameOf(int width, int height) => $"{width} × {height}";
-
-    static void Change(string key, bool on)
+    public static void Tutorial()
     {
-        Stored.Set(key, on ? 1 : 0);
-        FollowChange();
+        if (OpenModal("Welcome to Pelmora") is not { } card) return;
+        var pages = Into(card, new ScrollView());
+        Text("Move with WASD or arrow keys. E opens nearby tasks and actions; T opens messages. Text entry captures the keyboard.", "body", pages);
+        Text("Ready up with 4–6 players. Your assignment is private. Crew complete physical work and investigate; an Impostor blends in, sabotages and eliminates nearby targets.", "body", pages);
+        Text("Only what you can currently see is available. A player message is a claim, not proof. Report a visible body or use the meeting console. Discuss, select a candidate or Skip, then confirm one final ballot.", "body", pages);
+        Text("After death you can wait for the result. GameOver reveals the authorised team summary; a new round starts in a fresh room.", "body", pages);
+        Text("Human play needs only this application. HOBRIN Runtime is an optional local agent connection.", "muted", pages);
+        Button("Got it", () =>
+        {
+            Stored.Set(TutorialSeen, 1);
+            Stored.Save();
+            CloseModal();
+        }, "primary", pages);
     }
 
-    static void FollowChange()
+    static void Changed()
     {
         Stored.Save();
         App.Current.Audio.Volume = MasterVolume;
         if (instance is { } shell)
         {
             shell.ApplyScale();
-            SetGlass(shell.panel.Root, Blur);
+            Glaze(shell.document.Root, Blur);
         }
-        State.ChangeSettings();
+        Mine.TellSettings();
+
+        static void Glaze(Element element, bool blur)
+        {
+            if (element.Classes.Has("panel")) element.Classes.Set("glass", blur);
+            foreach (var child in element.Children) Glaze(child, blur);
+        }
     }
 
-    static void SetGlass(Element element, bool on)
-    {
-        if (element.Classes.Has("panel")) element.Classes.Set("glass", on);
-        foreach (var child in element.Children) SetGlass(child, on);
-    }
-
-    /// A window that the command line describes stays as it says.
+    /// A window on the command line wins over the stored one. A size or scale that no window can have is a damaged file's.
     void ApplyPreferences()
     {
         App.Audio.Volume = MasterVolume;
         ApplyScale();
-        if (Stored.Has(Windowed) && !App.Arguments.Has("-screen-fullscreen")) App.Window.FullScreen = Stored.Int(Windowed, 1) == 0;
-        if (!Stored.Has(Width) || App.Arguments.Has("-screen-width") || App.Arguments.Has("-screen-height")) return;
+        if (!App.Arguments.Has("-screen-fullscreen") && Stored.Has(Windowed)) App.Window.FullScreen = Stored.Int(Windowed, 1) == 0;
+        if (App.Arguments.Has("-screen-width") || App.Arguments.Has("-screen-height") || !Stored.Has(Width)) return;
         var (width, height) = (Stored.Int(Width, 800), Stored.Int(Height, 600));
-        if (CanBe(width) && CanBe(height)) App.Window.Resize(width, height);
-
-        static bool CanBe(int side) => side is >= Window.SmallestSide and <= Window.LargestSide;
+        if (Math.Min(width, height) >= Window.SmallestSide && Math.Max(width, height) <= Window.LargestSide) App.Window.Resize(width, height);
     }
 
     void ApplyScale()
     {
-        if (UIScale is >= LeastScale and <= MostScale and var scale) panel.Scale = scale;
+        var usual = App.Resources.Load<PanelSettings>("UI/PelmoraPanelSettings")!.Scale;
+        document.Scale = UIScale is >= 0.5f and <= 4 ? UIScale : usual;
     }
+
+    static string NameOf(int width, int height) => $"{width} × {height}";
 }

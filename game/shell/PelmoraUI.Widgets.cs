@@ -4,32 +4,35 @@ using Pelmora.Engine.Ui;
 
 namespace Pelmora.Shell;
 
-// What screens are built from. Classes come in one text, with spaces between them.
-public partial class PelmoraUI
+// What screens are built from. Several style classes stand in one text, with spaces between them.
+public sealed partial class PelmoraUI
 {
+    /// A world label's upper edge lies so far above the point that it names.
     const float LabelRise = 12;
 
-    public static Label Text(string value, string classes, Element? parent = null) => In(parent, new Label(value, classes));
+    public static Element Element(string classes, Element? parent) => Into(parent, new Element(classes));
+    public static Label Text(string value, string classes, Element? parent) => Into(parent, new Label(value, classes));
 
-    public static Element Element(string classes, Element? parent = null) => In(parent, new Element(classes));
-
-    public static Button Button(string value, Action? action, string classes, Element? parent = null)
+    public static Button Button(string value, Action? action, string classes, Element? parent)
     {
-        var button = new Button(value, static () => PelmoraAudio.PlayUI(PelmoraAudio.Cue.Click), classes);
-        if (action is not null) button.Clicked += action;
+        var button = new Button(value, () =>
+        {
+            PelmoraAudio.PlayUI(PelmoraAudio.Cue.Click);
+            action?.Invoke();
+        }, classes);
         button.On<PointerEnterEvent>(_ => { if (button.EnabledInTree) PelmoraAudio.PlayUI(PelmoraAudio.Cue.Hover); });
-        return In(parent, button);
+        return Into(parent, button);
     }
 
-    /// A line of text; `changed` hears of every key.
-    public static TextField Field(string label, string? value, Action<string> changed, int maxLength, Element? parent = null)
+    /// `changed` hears of every keystroke.
+    public static TextField Field(string label, string? value, Action<string> changed, int maxLength, Element? parent)
     {
         var field = new TextField(label, value ?? "", maxLength);
         field.Changed += changed;
-        return In(parent, field);
+        return Into(parent, field);
     }
 
-    public static Element Panel(string title, string classes, Element? parent = null)
+    public static Element Panel(string title, string classes, Element? parent)
     {
         var panel = Element("panel " + classes, parent);
         panel.Classes.Set("glass", Blur);
@@ -37,33 +40,33 @@ public partial class PelmoraUI
         return panel;
     }
 
-    /// Shows or hides an element. Focus that lies in what is hidden goes back to the game.
     public static void Show(Element? element, bool shown)
     {
         if (element is null) return;
-        var display = shown ? Display.Flex : Display.None;
-        if (element.Style.Display != display) element.Style.Display = display;
-        if (!shown && instance?.panel is { Focused: { } focused } panel && focused != element && element.Contains(focused)) panel.Root.Focus();
+        element.Style.Display = shown ? Display.Flex : Display.None;
+        // Whoever typed in there goes on with the game.
+        if (!shown && element.Contains(element.Tree?.Focused)) instance?.document.Root.Focus();
     }
 
-    /// Places a label above a point of the world, for this frame.
+    /// Places the label above a point of the world; call it in every frame.
     public static void WorldLabel(Label? label, Vector3 position, float width)
     {
         if (label is null || Ensure() is not { } shell) return;
-        var (window, at) = (shell.App.Window, shell.world.Attached && Camera.Main is { } camera ? camera.ToScreen(position) : default);
-        var seen = at.Z > 0 && at.X >= 0 && at.X <= window.Width && at.Y >= 0 && at.Y <= window.Height;
-        Show(label, seen);
-        if (!seen) return;
-        var place = shell.panel.ToPanel(new(at.X, window.Height - at.Y));
-        var style = label.Style;
-        (style.Position, style.Width, style.Left, style.Top) = (Position.Absolute, width, place.X - width / 2, place.Y - LabelRise);
+        var seen = shell.world.Attached && Camera.Main is { } camera ? camera.ToScreen(position) : new(0, 0, -1);
+        var (screen, window) = (shell.document, shell.App.Window);
+        var visible = seen.Z > 0 && seen.X >= 0 && seen.X <= window.Width && seen.Y >= 0 && seen.Y <= window.Height;
+        Show(label, visible);
+        if (!visible) return;
+        var at = screen.ToPanel(new(seen.X, window.Height - seen.Y));
         label.Picking = false;
-        label.Classes.Set("world-label", true);
+        label.Classes.Add("world-label");
+        var style = label.Style;
+        (style.Position, style.Width, style.Left, style.Top) = (Position.Absolute, width, at.X - width / 2, at.Y - LabelRise);
     }
 
-    static T In<T>(Element? parent, T child) where T : Element
+    static T Into<T>(Element? parent, T element) where T : Element
     {
-        parent?.Add(child);
-        return child;
+        parent?.Add(element);
+        return element;
     }
 }

@@ -1,82 +1,89 @@
 using Pelmora.Engine;
-using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Text;
 using Pelmora.Engine.Ui;
+using Pelmora.Presentation;
 
 namespace Pelmora.Shell;
 
-/// The interface that lies over every scene of a client: layers for labels, displays and screens, one message, one dialog.
-/// Where there is no shell, builders give elements that nobody shows, and whoever uses them goes on unchanged.
+/// The interface that lies over every scene of a client: four layers for what is built in code, a toast, one modal, and
+/// the rules of who has the keyboard. Where nobody looks there is none, and everything here can be called all the same.
 public sealed partial class PelmoraUI : Component
 {
-    sealed class Shell
+    /// What belongs to the program and not to a scene. Listeners stay when there is no shell yet.
+    sealed class Shared
     {
         public PelmoraUI? Instance;
         public event Action? SettingsChanged, EscapeRequested;
-        public void ChangeSettings() => SettingsChanged?.Invoke();
-        public void RequestEscape() => EscapeRequested?.Invoke();
+        public void TellSettings() => SettingsChanged?.Invoke();
+        public void TellEscape() => EscapeRequested?.Invoke();
     }
 
-    static Shell State => App.Current.State<Shell>();
+    readonly Element shade = new("modal-shade") { Name = "modal-shade" };
+    Element world = null!, hud = null!, screens = null!, modal = null!;
+    UiPanel document = null!;
 
-    /// The one shell of this App.
-    public static PelmoraUI? instance => State.Instance;
+    static Shared Mine => App.Current.State<Shared>();
 
-    /// The player changed something in the settings that others follow.
-    public static event Action? SettingsChanged
-    {
-        add => State.SettingsChanged += value;
-        remove => State.SettingsChanged -= value;
-    }
+    /// None where the game runs without one. Unlike `Ensure` this never makes it.
+    static PelmoraUI? instance => Mine.Instance;
 
-    /// Escape was pressed, and no dialog was there to be closed by it.
-    public static event Action? EscapeRequested
-    {
-        add => State.EscapeRequested += value;
-        remove => State.EscapeRequested -= value;
-    }
+    /// A setting was changed in the settings modal.
+    public static event Action SettingsChanged { add => Mine.SettingsChanged += value; remove => Mine.SettingsChanged -= value; }
+
+    /// Escape was pressed, and the shell itself had nothing to close.
+    public static event Action EscapeRequested { add => Mine.EscapeRequested += value; remove => Mine.EscapeRequested -= value; }
 
     public static Element? WorldLayer => Ensure()?.world;
     public static Element? HudLayer => Ensure()?.hud;
     public static Element? ScreenLayer => Ensure()?.screens;
 
-    readonly Element world = Layer("world-layer"), hud = Layer("hud-layer"), screens = Layer("screen-layer"), modal = Layer("modal-layer");
-    readonly Element shade = new("modal-shade") { Name = "modal-shade" };
-    readonly Label notification = new(classes: "toast") { Picking = false };
-    UiPanel panel = null!;
+    /// Tells a program of the shell: it appears once the first scene is there.
+    public static void Register(App app)
+    {
+        app.Resources.Register("UI/PelmoraPanelSettings", () => new PanelSettings());
+        app.AfterFirstScene += () => Ensure();
+    }
 
-    /// Runs once after the first scene has been loaded.
-    public static void Bootstrap() => Ensure();
-
-    /// The shell, made when it is first needed; none where nobody could see it.
+    /// The shell, made on first use; none in a program that draws nothing or only checks whether it can.
     public static PelmoraUI? Ensure()
     {
+        if (instance is { } shell) return shell;
         var app = App.Current;
-        if (app.State<Shell>().Instance is { } there) return there;
-        if (app.Quitting || app.Batch && !app.HasGraphics || !string.IsNullOrEmpty(UICompatibilityProbe.Argument())) return null;
+        if (app.Batch && !app.HasGraphics || !string.IsNullOrEmpty(UICompatibilityProbe.Argument())) return null;
         return app.Scenes.Lasting.Create("HOBRIN Retained UI").Add<PelmoraUI>();
     }
 
     protected override void OnWake()
     {
-        App.State<Shell>().Instance = this;
-        panel = SceneObject.Add<UiPanel>(panel => panel.Order = 100);
-        panel.StyleSheet = App.Resources.Load<StyleSheet>("UI/Pelmora")
-            ?? throw new FileNotFoundException("The style sheet UI/Pelmora is missing. Build the program again.");
-        panel.Font = App.Resources.Load<Font>("UI/Fonts/NotoSans-Regular");
+        Mine.Instance = this;
+        document = SceneObject.Add<UiPanel>();
+        document.Order = 100;
+        document.Font = App.Resources.Load<Font>("UI/Fonts/NotoSans-Regular");
+        document.StyleSheet = App.Resources.Load<StyleSheet>("UI/Pelmora");
+        if (document.StyleSheet is null) App.Log.Error("The style sheet UI/Pelmora is missing. Build the program again.");
 
-        var root = panel.Root;
+        var root = document.Root;
         (root.Name, root.Focusable, root.TabIndex) = ("pelmora-root", true, -1);
-        foreach (var layer in (Element[])[world, hud, screens, modal, notification]) root.Add(layer);
+        world = Layer("world-layer");
+        hud = Layer("hud-layer");
+        screens = Layer("screen-layer");
+        modal = Layer("modal-layer");
+        notification = Text("", "toast", root);
+        notification.Picking = false;
         Show(notification, false);
-        root.On<KeyDownEvent>(OnKey, EventPhase.Down);
+        root.On<KeyDownEvent>(HearKey, EventPhase.Down);
         ApplyPreferences();
+
+        Element Layer(string name)
+        {
+            var layer = Element("layer", root);
+            (layer.Name, layer.Picking) = (name, false);
+            return layer;
+        }
     }
 
     protected override void OnDestroy()
     {
-        if (instance == this) App.State<Shell>().Instance = null;
+        if (instance == this) Mine.Instance = null;
     }
-
-    static Element Layer(string name) => new("layer") { Name = name, Picking = false };
 }

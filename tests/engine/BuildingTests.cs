@@ -64,6 +64,20 @@ public class BuildingTests
         Assert.Null(thing.Get<Teller>());
     }
 
+    /// It would go on for ever, since nobody could take it away.
+    [Fact]
+    public void NothingIsMadeWhereEverythingIsGone()
+    {
+        using var test = new TestApp();
+        var (scene, parent) = (test.Scene, test.Scene.Create("Parent"));
+        parent.Destroy();
+        test.Tick();
+        Assert.Throws<InvalidOperationException>(() => scene.Create("Child", parent));
+        test.App.Scenes.Unload(scene);
+        test.Tick();
+        Assert.Throws<InvalidOperationException>(() => scene.Create("Thing"));
+    }
+
     [Fact]
     public void ReloadedSceneStaysTheActiveOne()
     {

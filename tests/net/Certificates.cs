@@ -6,6 +6,8 @@ namespace Pelmora.Net;
 /// A root, one certificate between, and servers of different kinds, made anew for each run.
 static class Certificates
 {
+    // Read once: a certificate may not outlast the one that signs it, not even by a second.
+    static readonly DateTimeOffset now = DateTimeOffset.UtcNow;
     static readonly X509Certificate2 root = Authority("CN=root", null);
     static readonly X509Certificate2 between = Authority("CN=between", root);
 
@@ -24,7 +26,7 @@ static class Certificates
         names.AddDnsName(name);
         request.CertificateExtensions.Add(names.Build());
         var generator = X509SignatureGenerator.CreateForECDsa(between.GetECDsaPrivateKey()!);
-        using var made = request.Create(between.SubjectName, generator, DateTimeOffset.UtcNow.AddDays(-60), DateTimeOffset.UtcNow.AddDays(endsInDays), [1, 2, 3]);
+        using var made = request.Create(between.SubjectName, generator, now.AddDays(-60), now.AddDays(endsInDays), [1, 2, 3]);
         return new() { CertificatePem = made.ExportCertificatePem() + "\n" + between.ExportCertificatePem(), KeyPem = key.ExportPkcs8PrivateKeyPem() };
     }
 
@@ -33,7 +35,7 @@ static class Certificates
         var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         var request = new CertificateRequest(name, key, HashAlgorithmName.SHA256);
         request.CertificateExtensions.Add(new X509BasicConstraintsExtension(true, false, 0, true));
-        var (from, to) = (DateTimeOffset.UtcNow.AddDays(-90), DateTimeOffset.UtcNow.AddDays(90));
+        var (from, to) = (now.AddDays(-90), now.AddDays(90));
         return above is null ? request.CreateSelfSigned(from, to) : request.Create(above, from, to, [4, 5, 6]).CopyWithPrivateKey(key);
     }
 }

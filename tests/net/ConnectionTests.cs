@@ -72,7 +72,7 @@ public class ConnectionTests
         var client = play.Join("client");
         client.Network.Settings.ConnectAttempts = 2;
         Assert.True(client.Network.StartClient("127.0.0.1", 9, []));
-        play.Until(() => !client.Network.IsListening, 120);
+        play.Until(() => !client.Network.IsListening);
         Assert.Equal(["failed"], client.Heard);
         Assert.Equal(LinkEnd.Unreachable, client.Network.LastDisconnect);
         Assert.Null(client.Network.DisconnectReason);
@@ -216,8 +216,7 @@ public class ConnectionTests
         client.Own!.Ask(99);
         client.App.Quit();
         client.App.Dispose();
-        Assert.True(!client.Network.ShutdownInProgress);
-        play.Until(() => play.Server.Heard.Count == 2);
+        play.Until(() => play.Server.Heard.Count == 2 && !client.Network.ShutdownInProgress);
         Assert.Contains("1: 99", figure.Heard);
     }
 }

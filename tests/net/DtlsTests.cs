@@ -28,7 +28,7 @@ public class DtlsTests
         var asked = 0;
         play.Server.Network.Approve = (_, _, _) => asked++;
         var client = play.Client("ticket");
-        play.Until(() => !client.Network.IsListening, 1000);
+        play.Until(() => !client.Network.IsListening);
         Assert.Equal(0, asked);
         Assert.Equal(["failed"], client.Heard);
     }

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Net;
 using System.Text;
 using Pelmora.Engine;
@@ -73,9 +74,11 @@ sealed class Play : IDisposable
 
     public void Seconds(double seconds) => Tick((int)(seconds * 60));
 
-    public void Until(Func<bool> test, double seconds = 60)
+    /// Within a minute of play. Sockets and handshakes go by the machine's own clock, so they get a minute of that, too.
+    public void Until(Func<bool> test)
     {
-        for (var frames = seconds * 60; frames > 0; frames--)
+        var real = Stopwatch.StartNew();
+        for (var frames = 3600; frames > 0 || wire != Wire.Memory && real.Elapsed.TotalSeconds < 60; frames--)
         {
             if (test()) return;
             Tick();

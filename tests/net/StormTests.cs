@@ -68,7 +68,7 @@ public class StormTests
         }
 
         foreach (var id in server.Network.ConnectedClientIds) server.Network.PlayerObjectOf(id)!.Show(id);
-        play.Until(() => server.Network.ConnectedClientIds.Count == Clients && clients.All(client => client.Network.IsConnectedClient), 1000);
+        play.Until(() => server.Network.ConnectedClientIds.Count == Clients && clients.All(client => client.Network.IsConnectedClient));
         play.Seconds(5);
         foreach (var client in clients)
         {

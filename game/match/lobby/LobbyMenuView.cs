@@ -1,5 +1,4 @@
 using Pelmora.Engine;
-using Pelmora.Shell;
 
 namespace Pelmora.Match;
 
@@ -8,7 +7,10 @@ public sealed partial class LobbyMenuView : Component
 {
     public string PlayerName = "Player";
     public string NewRoomName = "New expedition";
+
+    /// Of a room to create.
     public string GameMode = MatchSession.Social;
+
     public string DirectRoomCode = "";
     public string Status = FetchingRooms;
     public string ConnectedRoom = "";
@@ -20,30 +22,14 @@ public sealed partial class LobbyMenuView : Component
 
     internal const string FetchingRooms = "Fetching rooms…";
 
-    MatchSession? session;
-    bool tutorialOffered;
-
     public event Action? RefreshRequested, CreateRequested, DisconnectRequested, FreshRoundRequested, ResumeRequested;
     public event Action<string>? JoinRequested;
 
     public void Leave() => DisconnectRequested?.Invoke();
     public void RequestFreshRound() => FreshRoundRequested?.Invoke();
 
-    protected override void OnWake() => session = SceneObject.Get<MatchSession>();
-
-    protected override void OnUpdate()
-    {
-        if (!Built && !Build()) return;
-        var playing = !Visible && session is not { IsBroadcastObserver: true };
-        PelmoraUI.Show(root, Visible);
-        PelmoraUI.Show(connection, playing);
-        if (Visible) FollowMenu();
-        if (!playing) return;
-        FollowMatch();
-        if (tutorialOffered || PelmoraUI.TutorialSeen) return;
-        tutorialOffered = true;
-        PelmoraUI.Tutorial();
-    }
-
-    protected override void OnDisable() => TakeDown();
+    void Refresh() => RefreshRequested?.Invoke();
+    void Create() => CreateRequested?.Invoke();
+    void Join(string roomCode) => JoinRequested?.Invoke(roomCode);
+    void Resume() => ResumeRequested?.Invoke();
 }

@@ -44,6 +44,37 @@ public sealed class EventTests
     }
 
     [Fact]
+    public void TabGoesOnWhereAButtonWasSwitchedOff()
+    {
+        foreach (var name in new[] { "a", "b", "c" }) Button(tree.Root, name);
+        tree.Update(0);
+        foreach (var back in new[] { false, true })
+        {
+            tree.Root.Children[1].Focus();
+            tree.Root.Children[1].Enabled = false;
+            tree.KeyDown(Key.Tab, modifiers: back ? Modifiers.Shift : Modifiers.None);
+            seen.Add(tree.Focused!.Name);
+            tree.Root.Children[1].Enabled = true;
+        }
+        Assert.Equal(["c", "a"], seen);
+    }
+
+    [Fact]
+    public void OnlyWhoComesByKeySeesALineAroundWhatHasTheFocus()
+    {
+        var button = Button(tree.Root, "a");
+        tree.Update(0);
+        tree.PointerDown(new(399, 299));
+        button.Focus();
+        Assert.Equal(ElementState.None, button.State & ElementState.FocusVisible);
+        tree.KeyDown(Key.Tab);
+        tree.Root.Focusable = true;
+        tree.Root.Focus();
+        button.Focus();
+        Assert.Equal(ElementState.FocusVisible, button.State & ElementState.FocusVisible);
+    }
+
+    [Fact]
     public void TabGoesRoundInTreeOrderAndPassesOverWhatCannotBeUsed()
     {
         var names = new[] { "a", "off", "hidden", "skipped", "b", "c" };

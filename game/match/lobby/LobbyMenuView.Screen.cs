@@ -1,0 +1,225 @@
+using System.Numerics;
+using System.Text;
+using Pelmora.Engine.Drawing;
+using Pelmora.Engine.Ui;
+using Pelmora.Shell;
+
+namespace Pelmora.Match;
+
+// The screen before a match, and the small bar during one. Both follow the state above in every frame.
+public sealed partial class LobbyMenuView
+{
+    const string SocialMode = "Social Deduction · 4–6", SandboxMode = "Sandbox / Investigation";
+    const int CodeLength = 6;
+
+    static readonly Color mast = new Color32(6, 42, 36), brass = new Color32(225, 187, 124);
+
+    MatchSession? session;
+    Element? root, connection;
+    Element recovery = null!;
+    ScrollView roomList = null!;
+    Label status = null!, connected = null!;
+    TextField name = null!, roomName = null!, roomCode = null!;
+    Button create = null!, join = null!, refresh = null!, resume = null!;
+    DropDown mode = null!;
+    (LobbyInfo[]? Rooms, bool Busy, bool ResumeBusy) listed;
+    (string Room, string Player) named;
+    string roomSignature = "";
+    bool tutorialOffered;
+
+    protected override void OnWake()
+    {
+        session = SceneObject.Get<MatchSession>();
+        // Until this program can play a social match, a newcomer's first room is one that works.
+        if (!App.Scenes.Knows(MatchSession.Social)) GameMode = MatchSession.Sandbox;
+    }
+
+    protected override void OnUpdate()
+    {
+        if (root is null)
+        {
+            if (PelmoraUI.ScreenLayer is not { } screens || PelmoraUI.HudLayer is not { } hud) return;
+            BuildLobby(screens);
+            BuildBar(hud);
+        }
+        var watching = session is { IsBroadcastObserver: true };
+        PelmoraUI.Show(root, Visible);
+        PelmoraUI.Show(connection, !Visible && !watching);
+        if (Visible) ShowLobby();
+        else if (!watching) ShowBar();
+    }
+
+    protected override void OnDisable()
+    {
+        root?.Remove();
+        connection?.Remove();
+        root = connection = null;
+    }
+
+    void BuildLobby(Element screens)
+    {
+        root = PelmoraUI.Element("lobby-backdrop", screens);
+        root.Paint = PaintOrbits;
+        var shell = PelmoraUI.Element("lobby-shell", root);
+        BuildMast(PelmoraUI.Element("observatory-mast", shell));
+
+        var page = new ScrollView();
+        shell.Add(page);
+        var columns = PelmoraUI.Element("lobby-columns", page);
+        BuildExpeditions(PelmoraUI.Element("lobby-column", columns));
+        BuildManifest(PelmoraUI.Element("lobby-column", columns));
+        status = PelmoraUI.Text(Status, "muted", shell);
+    }
+
+    /// What a large window shows around the menu: the rings of a star chart, each with a planet on its way.
+    static void PaintOrbits(Painter painter)
+    {
+        var center = new Vector2(painter.Width / 2, painter.Height * 1.1f);
+        for (var ring = 0; ring < 7; ring++)
+        {
+            var radius = painter.Width * (0.34f + 0.075f * ring);
+            painter.Arc(center, radius, 180, 180, 1, brass.WithAlpha(0.11f));
+            var (sine, cosine) = MathF.SinCos(MathF.PI * (ring % 2 == 0 ? 1.16f + 0.025f * ring : 1.88f - 0.03f * ring));
+            painter.Disc(center + radius * new Vector2(cosine, sine), 3 + ring % 3 * 1.5f, brass.WithAlpha(0.3f));
+        }
+    }
+
+    /// The strip at the top: a picture that comes out of the dark to the right of the name.
+    void BuildMast(Element strip)
+    {
+        var print = PelmoraUI.Element("observatory-print", strip);
+        print.Picking = false;
+        print.Style.BackgroundImage = App.Resources.Load<Sprite>("UI/Observatory");
+        var edge = PelmoraUI.Element("observatory-print-edge", print);
+        edge.Picking = false;
+        edge.Paint = static painter =>
+            painter.Quad(new(0, 0, painter.Width, painter.Height), mast, mast.WithAlpha(0), mast.WithAlpha(0), mast);
+
+        var caption = PelmoraUI.Element("observatory-caption", strip);
+        PelmoraUI.Text("Pelmora", "observatory-title", caption);
+        PelmoraUI.Text("Social deduction aboard an orbital observatory.", "observatory-subtitle", caption);
+    }
+
+    void BuildExpeditions(Element column)
+    {
+        var head = PelmoraUI.Element("row spaced", column);
+        PelmoraUI.Text("Expeditions", "heading grow", head);
+        refresh = PelmoraUI.Button("Refresh", Refresh, "quiet", head);
+
+        recovery = PelmoraUI.Element("participant", column);
+        PelmoraUI.Text("Connection interrupted", "body", recovery);
+        PelmoraUI.Text("Try reconnecting promptly. The server checks the grace period and your original identity.", "muted", recovery);
+        resume = PelmoraUI.Button("Reconnect", Resume, "primary", recovery);
+
+        roomList = new("room-list");
+        column.Add(roomList);
+        (listed, roomSignature) = (default, "");
+        roomCode = PelmoraUI.Field("Room code", DirectRoomCode, text => DirectRoomCode = text.ToUpperInvariant(), CodeLength, column);
+        join = PelmoraUI.Button("Join by code", () => Join(DirectRoomCode), "", column);
+    }
+
+    void BuildManifest(Element column)
+    {
+        PelmoraUI.Text("Crew manifest", "heading", column);
+        name = PelmoraUI.Field("Player name", PlayerName, text => PlayerName = text, 24, column);
+        roomName = PelmoraUI.Field("Room name", NewRoomName, text => NewRoomName = text, 48, column);
+        mode = new DropDown("Mode", [SocialMode, SandboxMode], ModeText);
+        mode.Classes.Add("vertical-field");
+        mode.Changed += text => GameMode = text == SocialMode ? MatchSession.Social : MatchSession.Sandbox;
+        column.Add(mode);
+        create = PelmoraUI.Button("Create room", Create, "primary", column);
+
+        var row = PelmoraUI.Element("row", column);
+        PelmoraUI.Button("How to play", PelmoraUI.Tutorial, "quiet grow gap", row);
+        PelmoraUI.Button("Settings", PelmoraUI.Settings, "quiet grow", row);
+    }
+
+    void BuildBar(Element hud)
+    {
+        connection = PelmoraUI.Element("connection-bar", hud);
+        connected = PelmoraUI.Text("", "eyebrow", connection);
+        named = default;
+        var tools = PelmoraUI.Element("connection-tools", connection);
+        PelmoraUI.Button("Help", PelmoraUI.Tutorial, "quiet", tools);
+        PelmoraUI.Button("Menu", OpenMenu, "quiet", tools);
+    }
+
+    void OpenMenu()
+    {
+        if (PelmoraUI.OpenModal("Expedition menu") is not { } card) return;
+        PelmoraUI.Text($"Room {ConnectedRoom} · {PlayerName}", "body", card);
+        PelmoraUI.Button("Settings", PelmoraUI.Settings, "", card);
+        PelmoraUI.Button("How to play", PelmoraUI.Tutorial, "", card);
+        PelmoraUI.Button("Leave room", () =>
+        {
+            PelmoraUI.CloseModal();
+            Leave();
+        }, "danger", card);
+    }
+
+    string ModeText => GameMode == MatchSession.Social ? SocialMode : SandboxMode;
+
+    void ShowLobby()
+    {
+        status.Text = Status;
+        name.SetSilently(PlayerName);
+        roomName.SetSilently(NewRoomName);
+        roomCode.SetSilently(DirectRoomCode);
+        mode.SetSilently(ModeText);
+
+        var free = !Busy && !ResumeBusy;
+        refresh.Enabled = !Busy;
+        create.Enabled = name.Enabled = roomName.Enabled = roomCode.Enabled = mode.Enabled = free;
+        join.Enabled = free && DirectRoomCode.Length == CodeLength;
+
+        PelmoraUI.Show(recovery, ResumeAvailable || ResumeBusy);
+        resume.Enabled = free && ResumeAvailable;
+        if (ResumeAvailable || ResumeBusy) resume.Text = ResumeBusy ? "Reconnecting…" : $"Try reconnect · credential {ResumeCredentialSeconds}s";
+
+        if (listed == (Rooms, Busy, ResumeBusy)) return;
+        listed = (Rooms, Busy, ResumeBusy);
+        if (Signature() is var signature && signature == roomSignature) return;
+        roomSignature = signature;
+        ListRooms(free);
+    }
+
+    void ShowBar()
+    {
+        if (named != (ConnectedRoom, PlayerName))
+        {
+            named = (ConnectedRoom, PlayerName);
+            connected.Text = $"ROOM {ConnectedRoom}  ·  {PlayerName}";
+        }
+        if (tutorialOffered || PelmoraUI.TutorialWasSeen) return;
+        tutorialOffered = true;
+        PelmoraUI.Tutorial();
+    }
+
+    /// What of the rooms is to be seen.
+    string Signature()
+    {
+        var text = new StringBuilder().Append(Busy).Append('|').Append(ResumeBusy);
+        foreach (var room in Rooms) text.Append('|').Append(room.roomCode).Append(room.status).Append(room.currentPlayers).Append(room.displayName);
+        return text.ToString();
+    }
+
+    void ListRooms(bool free)
+    {
+        // Whoever stands on a room's button with the keyboard stays there.
+        var chosen = roomList.Contains(roomList.Tree?.Focused) ? roomList.Tree!.Focused!.Name : "";
+        roomList.Clear();
+        if (Rooms.Length == 0) PelmoraUI.Text("No open expeditions.", "muted", roomList);
+        foreach (var room in Rooms)
+        {
+            var card = PelmoraUI.Element("room-card row", roomList);
+            var text = PelmoraUI.Element("grow", card);
+            PelmoraUI.Text(room.displayName, "room-name", text);
+            var kind = room.gameMode == MatchSession.Social ? "Social" : "Sandbox";
+            PelmoraUI.Text($"{room.roomCode} · {kind} · {room.currentPlayers}/{room.maxPlayers} · {room.status}", "muted", text);
+            var enter = PelmoraUI.Button("Join", () => Join(room.roomCode), "", card);
+            enter.Name = room.roomCode;
+            enter.Enabled = free && room.status is "Ready" or "Running";
+            if (chosen.Length > 0 && room.roomCode == chosen) enter.Focus();
+        }
+    }
+}
