@@ -78,7 +78,8 @@ public sealed partial class LobbyMenuView
         for (var ring = 0; ring < 7; ring++)
         {
             var radius = painter.Width * (0.34f + 0.075f * ring);
-            painter.Arc(center, radius, 180, 180, 1, brass.WithAlpha(0.11f));
+            // Width 0 is the thinnest line there is. Wider ones of this size would cost more than all the rest of the screen.
+            painter.Arc(center, radius, 180, 180, 0, brass.WithAlpha(0.11f));
             var (sine, cosine) = MathF.SinCos(MathF.PI * (ring % 2 == 0 ? 1.16f + 0.025f * ring : 1.88f - 0.03f * ring));
             painter.Disc(center + radius * new Vector2(cosine, sine), 3 + ring % 3 * 1.5f, brass.WithAlpha(0.3f));
         }
