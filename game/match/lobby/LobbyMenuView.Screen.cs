@@ -16,6 +16,7 @@ public sealed partial class LobbyMenuView
 
     MatchSession? session;
     Element? root, connection;
+    Element? focused;
     Element recovery = null!;
     ScrollView roomList = null!;
     Label status = null!, connected = null!;
@@ -45,15 +46,27 @@ public sealed partial class LobbyMenuView
         var watching = session is { IsBroadcastObserver: true };
         PelmoraUI.Show(root, Visible);
         PelmoraUI.Show(connection, !Visible && !watching);
-        if (Visible) ShowLobby();
+        if (Visible)
+        {
+            KeepFocus();
+            ShowLobby();
+            KeepFocus();
+        }
         else if (!watching) ShowBar();
+    }
+
+    /// What a request switches off, or a new list replaces, gets the keyboard back afterwards.
+    void KeepFocus()
+    {
+        if (root?.Tree?.Focused is { } now) focused = root.Contains(now) ? now : null;
+        else if (focused is { Attached: true, EnabledInTree: true }) focused.Focus();
     }
 
     protected override void OnDisable()
     {
         root?.Remove();
         connection?.Remove();
-        root = connection = null;
+        root = connection = focused = null;
     }
 
     void BuildLobby(Element screens)
@@ -210,7 +223,7 @@ public sealed partial class LobbyMenuView
     void ListRooms(bool free)
     {
         // Whoever stands on a room's button with the keyboard stays there.
-        var chosen = roomList.Contains(roomList.Tree?.Focused) ? roomList.Tree!.Focused!.Name : "";
+        var chosen = roomList.Contains(focused) ? focused!.Name : "";
         roomList.Clear();
         if (Rooms.Length == 0) PelmoraUI.Text("No open expeditions.", "muted", roomList);
         foreach (var room in Rooms)
@@ -223,7 +236,7 @@ public sealed partial class LobbyMenuView
             var enter = PelmoraUI.Button("Join", () => Join(room.roomCode), "", card);
             enter.Name = room.roomCode;
             enter.Enabled = free && room.status is "Ready" or "Running";
-            if (chosen.Length > 0 && room.roomCode == chosen) enter.Focus();
+            if (chosen.Length > 0 && room.roomCode == chosen) focused = enter;
         }
     }
 }
