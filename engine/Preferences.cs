@@ -1,5 +1,4 @@
 using System.Globalization;
-using System.Text;
 using System.Text.Json;
 
 namespace Pelmora.Engine;
@@ -56,7 +55,7 @@ public sealed class Preferences
         {
             if (!File.Exists(file)) return found;
             var bytes = Files.ReadAtMost(file, MostBytes) ?? throw new FormatException("it is too long");
-            using var document = JsonDocument.Parse(Encoding.UTF8.GetString(bytes));
+            using var document = JsonDocument.Parse(new MemoryStream(bytes));
             if (document.RootElement.ValueKind != JsonValueKind.Object) throw new FormatException("it holds no settings");
             foreach (var value in document.RootElement.EnumerateObject())
                 if (value.Value.ValueKind == JsonValueKind.String) found[value.Name] = value.Value.GetString()!;

@@ -8,7 +8,7 @@ sealed class Schedule(Callbacks callback, Action<Component> call, Log log)
     readonly List<Component> joining = [];
     bool someLeft;
 
-    bool OnlyStarted => callback is Callbacks.FixedStep or Callbacks.Update or Callbacks.LateUpdate;
+    bool OnlyStarted => callback is Callbacks.FixedStep or Callbacks.Update or Callbacks.LateUpdate or Callbacks.Gui;
 
     public void Join(Component component)
     {

@@ -76,7 +76,7 @@ public sealed class Fonts
     Face FaceFor(string text, int index, Face own, bool bold)
     {
         var sign = char.IsSurrogatePair(text, index) ? char.ConvertToUtf32(text, index) : text[index];
-        if (own.Has(sign) || char.IsControl((char)sign) || char.IsSurrogate((char)sign)) return own;
+        if (own.Has(sign) || sign <= char.MaxValue && (char.IsControl((char)sign) || char.IsSurrogate((char)sign))) return own;
         if (!own.Others.TryGetValue(sign, out var face)) own.Others[sign] = face = Stranger(sign, bold);
         return face ?? own;
     }

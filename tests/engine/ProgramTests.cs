@@ -37,7 +37,8 @@ public class ProgramTests
             using var process = Start("--scene", "Empty");
             await Task.Delay(wait, TestContext.Current.CancellationToken);
             Assert.False(process.HasExited);
-            _ = Kill(process.Id, 15);
+            // Impatient supervisors repeat themselves.
+            while (Kill(process.Id, 15) == 0) { }
             await process.WaitForExitAsync(TestContext.Current.CancellationToken);
             code = process.ExitCode;
         }

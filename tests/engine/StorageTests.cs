@@ -43,6 +43,15 @@ public sealed class StorageTests : IDisposable
         Assert.Contains("640", File.ReadAllText(In("preferences.json")));
     }
 
+    /// Some editors put a mark before the text.
+    [Fact]
+    public void PreferencesWrittenByHandAreRead()
+    {
+        File.WriteAllText(In("preferences.json"), "{\r\n\"Width\": 640 }", new UTF8Encoding(encoderShouldEmitUTF8Identifier: true));
+        using var test = new TestApp("--data", folder);
+        Assert.Equal(640, test.App.Preferences.Int("Width"));
+    }
+
     [Fact]
     public void SettingsThatCannotBeSavedStopNothing()
     {

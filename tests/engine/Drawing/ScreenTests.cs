@@ -59,6 +59,26 @@ public sealed class ScreenTests : IDisposable
         Assert.Equal(new Color32(0, 0, 0), picture.At(2, Side - 2));
     }
 
+    sealed class Sign : Component
+    {
+        bool ready;
+        public int Painted;
+        protected override void OnStart() => ready = true;
+        protected override void OnGui(GuiPainter painter) => Painted += ready ? 1 : throw new InvalidOperationException("It paints before it has started.");
+    }
+
+    [Fact]
+    public void What_is_made_late_in_a_frame_starts_before_it_paints()
+    {
+        Look();
+        Sign? sign = null;
+        app.Frame.InsertBefore(typeof(FrameSteps.Cameras), new(typeof(Sign), () => sign ??= scene.Create("sign").Add<Sign>()));
+        Draw();
+        Assert.Equal(0, sign!.Painted);
+        Draw();
+        Assert.Equal(1, sign.Painted);
+    }
+
     [Fact]
     public void Where_the_lower_one_stands_in_front_its_badge_stays_with_it()
     {
