@@ -11,6 +11,7 @@ public class Texture : IDisposable
     readonly Func<Picture>? decode;
     byte[]? pixels;
     SKImage? image;
+    readonly Lock making = new();
 
     protected Texture(int width, int height, byte[]? pixels, Func<Picture>? decode)
     {
@@ -61,15 +62,18 @@ public class Texture : IDisposable
         Version++;
     }
 
-    /// The same picture for Skia's canvases.
+    /// The same picture for Skia's canvases. It can be made ready on another thread, before it is drawn.
     public SKImage Image
     {
         get
         {
-            if (image is not null) return image;
-            var rows = new byte[Width * Height * 4];
-            Picture.Flip(ReadPixels(), rows, Width * 4, Height);
-            return image = SKImage.FromPixelCopy(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Unpremul), rows);
+            lock (making)
+            {
+                if (image is not null) return image;
+                var rows = new byte[Width * Height * 4];
+                Picture.Flip(PassingPixels(), rows, Width * 4, Height);
+                return image = SKImage.FromPixelCopy(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Unpremul), rows);
+            }
         }
     }
 

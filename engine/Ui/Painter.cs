@@ -20,13 +20,8 @@ public sealed class Painter : IDisposable
     public void Disc(Vector2 center, float radius, Color color) => canvas.DrawCircle(center.X, center.Y, radius, Fill(color));
 
     /// Angles in degrees, 0 to the right, growing clockwise.
-    public void Arc(Vector2 center, float radius, float from, float sweep, float width, Color color)
-    {
-        using var path = new SKPathBuilder();
-        path.AddArc(new(center.X - radius, center.Y - radius, center.X + radius, center.Y + radius), from, sweep);
-        using var arc = path.Detach();
-        canvas.DrawPath(arc, Stroke(width, color));
-    }
+    public void Arc(Vector2 center, float radius, float from, float sweep, float width, Color color) =>
+        canvas.DrawArc(new(center.X - radius, center.Y - radius, center.X + radius, center.Y + radius), from, sweep, false, Stroke(width, color));
 
     /// An area within these corners; where it crosses itself it stays filled as long as it winds one way.
     public void Area(ReadOnlySpan<Vector2> corners, Color color)

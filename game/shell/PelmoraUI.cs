@@ -1,5 +1,4 @@
 using Pelmora.Engine;
-using Pelmora.Engine.Text;
 using Pelmora.Engine.Ui;
 using Pelmora.Presentation;
 
@@ -56,9 +55,9 @@ public sealed partial class PelmoraUI : Component
     protected override void OnWake()
     {
         Mine.Instance = this;
+        // Its letters are the App's usual ones; asking for a font by name here would hold up the first frame.
         document = SceneObject.Add<UiPanel>();
         document.Order = 100;
-        document.Font = App.Resources.Load<Font>("UI/Fonts/NotoSans-Regular");
         document.StyleSheet = App.Resources.Load<StyleSheet>("UI/Pelmora");
         if (document.StyleSheet is null) App.Log.Error("The style sheet UI/Pelmora is missing. Build the program again.");
 

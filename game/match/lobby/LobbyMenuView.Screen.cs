@@ -15,6 +15,7 @@ public sealed partial class LobbyMenuView
     static readonly Color mast = new Color32(6, 42, 36), brass = new Color32(225, 187, 124);
 
     MatchSession? session;
+    Sprite? observatory;
     Element? root, connection;
     Element? focused;
     Element recovery = null!;
@@ -33,6 +34,9 @@ public sealed partial class LobbyMenuView
         session = SceneObject.Get<MatchSession>();
         // Until this program can play a social match, a newcomer's first room is one that works.
         if (!App.Scenes.Knows(MatchSession.Social)) GameMode = MatchSession.Sandbox;
+        observatory = App.Resources.Load<Sprite>("UI/Observatory");
+        // The picture is large: while the window opens it can be unpacked.
+        if (App.HasGraphics && !App.Batch) Task.Run(() => observatory?.Texture.Image);
     }
 
     protected override void OnUpdate()
@@ -72,7 +76,8 @@ public sealed partial class LobbyMenuView
     void BuildLobby(Element screens)
     {
         root = PelmoraUI.Element("lobby-backdrop", screens);
-        root.Paint = PaintOrbits;
+        // Ornaments can wait until the first frame is out.
+        root.After(1, () => root.Paint = PaintOrbits);
         var shell = PelmoraUI.Element("lobby-shell", root);
         BuildMast(PelmoraUI.Element("observatory-mast", shell));
 
@@ -103,7 +108,8 @@ public sealed partial class LobbyMenuView
     {
         var print = PelmoraUI.Element("observatory-print", strip);
         print.Picking = false;
-        print.Style.BackgroundImage = App.Resources.Load<Sprite>("UI/Observatory");
+        print.Style.BackgroundImage = observatory;
+        print.Animate(PelmoraUI.ReducedMotion ? 1 : 500, share => print.Style.Opacity = share);
         var edge = PelmoraUI.Element("observatory-print-edge", print);
         edge.Picking = false;
         edge.Paint = static painter =>
