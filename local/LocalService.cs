@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Sockets;
 using System.Runtime.InteropServices;
 using System.Text.Json;
 using Microsoft.AspNetCore.Connections;
@@ -49,6 +50,11 @@ public sealed class LocalService : IAsyncDisposable
             await service.Quiet();
         }
         catch (IOException taken) when (taken.InnerException is AddressInUseException) { }
+        catch (SocketException closed)      // the system keeps the port for itself
+        {
+            Console.Error.WriteLine($"No lobbies here: {closed.Message}");
+            return 1;
+        }
         return 0;
     }
 

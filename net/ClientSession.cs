@@ -80,7 +80,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
     public override void SendNamed(uint name, ulong client, ReadOnlySpan<byte> data, Delivery delivery)
     {
         if (!Welcomed || client != 0) return;
-        if (data.Length > (delivery == Delivery.Reliable ? NetMessages.LargestToServer : ITransport.LargestMotion - 5))
+        if (data.Length > (delivery == Delivery.Reliable ? NetMessages.LargestToServer : ITransport.LargestMotion - NetMessages.Header))
             Network.Complain("A named message to the server is too large.");
         else
             Transport.Send(link, delivery == Delivery.Reliable ? Channel.Bulk : Channel.Motion,
@@ -92,6 +92,8 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
         stream.Send(Transport, link);
         Transport.Flush();
     }
+
+    protected override int Largest(MessageKind kind) => kind == MessageKind.Named ? NetMessages.LargestToClient + NetMessages.Header : LargestCallToClient;
 
     protected override void Handle(int from, Channel channel, MessageKind kind, ReadOnlySpan<byte> message)
     {
@@ -168,7 +170,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
     void Spawn(ref NetReader message)
     {
         if (!message.Packed(out var id) || !message.Text(out var template) || !message.Bool(out var isPlayer)
-            || !message.Packed(out var owner) || !message.Vector3(out var at) || Network.Objects.Find(id) is not null)
+            || !message.Packed(out var owner) || !message.Vector3(out var at) || !float.IsFinite(at.X + at.Y + at.Z) || Network.Objects.Find(id) is not null)
         {
             Counters.Count(Drop.Malformed);
             return;

@@ -8,6 +8,9 @@ public sealed class NetMessages
     public const int LargestToServer = 32_768;
     public const int LargestToClient = 49_156;
 
+    /// Kind and name.
+    internal const int Header = 5;
+
     readonly Network network;
     readonly Dictionary<uint, (string Name, Action<ulong, ReadOnlySpan<byte>> Handle)> handlers = [];
 

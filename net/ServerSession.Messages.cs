@@ -40,7 +40,7 @@ partial class ServerSession
     public override void SendNamed(uint name, ulong id, ReadOnlySpan<byte> data, Delivery delivery)
     {
         if (Reach(id) is not { } client) return;
-        if (data.Length > (delivery == Delivery.Reliable ? NetMessages.LargestToClient : ITransport.LargestMotion - 5))
+        if (data.Length > (delivery == Delivery.Reliable ? NetMessages.LargestToClient : ITransport.LargestMotion - NetMessages.Header))
             Network.Complain("A named message to a client is too large.");
         else
             Transport.Send(client.Link, delivery == Delivery.Reliable ? Channel.Bulk : Channel.Motion,
@@ -54,6 +54,8 @@ partial class ServerSession
         Transport.Flush();
     }
 
+    protected override int Largest(MessageKind kind) => kind == MessageKind.Named ? NetMessages.LargestToServer + NetMessages.Header : LargestCallToServer;
+
     protected override void Handle(int link, Channel channel, MessageKind kind, ReadOnlySpan<byte> message)
     {
         if (!byLink.TryGetValue(link, out var client) || !client.Admitted || client.Leaving)
@@ -64,10 +66,6 @@ partial class ServerSession
         var reader = new NetReader(message[1..]);
         switch (kind)
         {
-            case MessageKind.Call when message.Length > LargestCallToServer:
-            case MessageKind.Named when message.Length > NetMessages.LargestToServer + 5:
-                Counters.Count(Drop.TooLarge);
-                break;
             case MessageKind.Call:
                 if (!reader.Packed(out var id)) Counters.Count(Drop.Malformed);
                 else if (Network.Objects.Find(id) is not { } target) Counters.Count(Drop.UnknownObject);

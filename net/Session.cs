@@ -81,6 +81,9 @@ abstract class Session(Network network, ITransport transport) : ITransportEvents
     /// What has been gathered in this frame leaves.
     protected abstract void SendRest();
 
+    /// Bytes that a message of this kind may have when it comes in.
+    protected abstract int Largest(MessageKind kind);
+
     protected abstract void Handle(int link, Channel channel, MessageKind kind, ReadOnlySpan<byte> message);
 
     /// Everything that a call needs but the right to make it.
@@ -105,7 +108,13 @@ abstract class Session(Network network, ITransport transport) : ITransportEvents
             Counters.Count(Drop.Malformed);
             return;
         }
-        try { Handle(link, channel, (MessageKind)message[0], message); }
+        var kind = (MessageKind)message[0];
+        if (message.Length > Largest(kind))
+        {
+            Counters.Count(Drop.TooLarge);
+            return;
+        }
+        try { Handle(link, channel, kind, message); }
         catch (Exception error) { Network.App.Log.Exception(error); }
     }
 }

@@ -21,6 +21,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
     const int SocketEnd = 100;
     static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
 
+    /// Like no other message. An empty one would not do: the library keeps those to itself.
+    static readonly byte[] end = [0];
+
     readonly NetSettings settings;
     readonly NetCounters counters;
     readonly Dictionary<int, Link> links = [];
@@ -118,7 +121,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
     public int RoundTripMs(int link) => links.TryGetValue(link, out var found) ? found.Peer.RoundTripTime : 0;
     public int WaitingBytes(int link) => links.TryGetValue(link, out var found) ? Volatile.Read(ref found.Waiting) : 0;
 
-    /// Goes on in the background. An empty message ends each reliable channel; whoever has read both has everything
+    /// Goes on in the background. A last sign ends each reliable channel; whoever has read both has everything
     /// and closes the link. After a second it is closed all the same.
     public void Dispose()
     {
@@ -127,8 +130,8 @@ public sealed class UdpTransport : ITransport, INetEventListener
         foreach (var link in links.Values)
         {
             if (link.Peer.ConnectionState != ConnectionState.Connected) continue;
-            link.Peer.Send([], (byte)Channel.Stream, DeliveryMethod.ReliableOrdered);
-            link.Peer.Send([], (byte)Channel.Bulk, DeliveryMethod.ReliableOrdered);
+            link.Peer.Send(end, (byte)Channel.Stream, DeliveryMethod.ReliableOrdered);
+            link.Peer.Send(end, (byte)Channel.Bulk, DeliveryMethod.ReliableOrdered);
         }
         manager?.TriggerUpdate();
         closeBy = Environment.TickCount64 + (long)Farewell.TotalMilliseconds;
@@ -199,9 +202,10 @@ public sealed class UdpTransport : ITransport, INetEventListener
             (DeliveryMethod.Unreliable, _) => Channel.Loose,
             _ => (Channel?)null,
         };
+        var data = reader.GetRemainingBytesSpan();
         if (road is not { } known) counters.Count(Drop.UnknownKind);
-        else if (reader.AvailableBytes > 0) events.Received(link.Id, known, reader.GetRemainingBytesSpan());
-        else if (known is Channel.Stream or Channel.Bulk && (link.Ended |= 1 << (int)known) == 3)
+        else if (known is not (Channel.Stream or Channel.Bulk) || !data.SequenceEqual(end)) events.Received(link.Id, known, data);
+        else if ((link.Ended |= 1 << (int)known) == 3)
         {
             Close(link.Id, "");
             events.Closed(link.Id, LinkEnd.Left, "");

@@ -10,7 +10,7 @@ public sealed partial class ElementTree
     readonly UiPainter painter = new();
     /// The root has the class "narrow" in a panel less wide than this, "low" in one less high, "high" in one at least so high,
     /// so that sheets can care for small and large windows.
-    const float Narrow = 900, Low = 600, High = 900;
+    const float Narrow = 900, Low = 660, High = 900;
 
     StyleSheet? styleSheet;
     Vector2 size = new(1280, 720);

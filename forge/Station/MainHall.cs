@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Pelmora.Forge.Station;
 
-/// The main hall and engineering: floor and northern walls behind everybody, and the low rims of the other walls in front.
+/// The main hall and engineering: floor and walls behind everybody, and the southern rims in front.
 sealed class MainHall : Product
 {
     static readonly SKRect Area = new(-8, -10.5f, 8, 4.5f);
@@ -34,6 +34,7 @@ sealed class MainHall : Product
         surface.Canvas.Scale(Casts.Grain, -Casts.Grain);
         surface.Canvas.Translate(-Area.Left, -Area.Bottom);
         draw(surface.Canvas);
-        output.Picture(name + ".png", surface);
+        using var picture = Edges.Spread(surface);
+        output.Picture(name + ".png", picture);
     }
 }

@@ -8,6 +8,12 @@ sealed class Room(Plan plan, Orrery orrery, SKPoint[] lamps, Filling[] fillings)
 {
     const float Thick = .30f;
 
+    /// So far a hat reaches beyond the one who leans against a wall.
+    const float Brim = .06f;
+
+    /// So far the foot of a door post is behind the rim.
+    const float PostFoot = .1f;
+
     readonly (float X, float Y, float Half, Filling Filling)[] bays = [.. plan.Walls().SelectMany(Bays).Select((b, i) => (b.X, b.Y, b.Half, fillings[i % fillings.Length]))];
     readonly SKPoint[] lanterns = [.. plan.Walls().SelectMany(Lanterns)];
 
@@ -35,6 +41,7 @@ sealed class Room(Plan plan, Orrery orrery, SKPoint[] lamps, Filling[] fillings)
         canvas.Restore();
         canvas.Restore();
         Walls(canvas, mood, _ => true, false);
+        Rims(canvas, mood);
     }
 
     /// The fronts of northern walls, as far as they are wanted. Above the fog they fade in over the heads of people, not to cut off their hats.
@@ -60,8 +67,21 @@ sealed class Room(Plan plan, Orrery orrery, SKPoint[] lamps, Filling[] fillings)
         }
     }
 
-    /// The other walls are cut low, in front of everybody's feet: dark metal, hatched as in a drawing, with a line of brass along the floor.
+    /// The southern rims once more, to hide the feet of whoever leans against them. Those beside people would cut into their hats.
     public void Front(SKCanvas canvas, Mood mood)
+    {
+        using var strips = new SKPathBuilder();
+        foreach (var floor in plan.Floors) strips.AddRect(new(floor.Left - Brim, floor.Top - 2 * Thick, floor.Right + Brim, floor.Top));
+        using var southern = strips.Detach();
+        canvas.Save();
+        canvas.ClipPath(southern);
+        foreach (var floor in plan.Floors) canvas.ClipRect(new(floor.Left - Brim, floor.Top, floor.Right + Brim, floor.Bottom - PostFoot), SKClipOperation.Difference);
+        Rims(canvas, mood);
+        canvas.Restore();
+    }
+
+    /// All walls but the northern ones are cut low: dark metal, hatched as in a drawing, with a line of brass along the floor.
+    void Rims(SKCanvas canvas, Mood mood)
     {
         canvas.Save();
         foreach (var floor in plan.Floors) canvas.ClipRect(floor, SKClipOperation.Difference);

@@ -4,8 +4,7 @@ using Pelmora.Engine.Drawing;
 
 namespace Pelmora.Presentation;
 
-/// The drawn house of a scene: floor and northern walls behind everybody, the low rims of the other walls in front,
-/// door posts among the people.
+/// The drawn house of a scene: floor and walls behind everybody, the low southern rims in front, door posts among the people.
 public static class House
 {
     const int Behind = -100, InFront = 10;

@@ -16,11 +16,11 @@ public sealed class AgentRuntime(string token, Func<AgentSession, Task> script) 
     /// Listens on loopback, at a free port when none is named. Plain HTTP/2 needs a port of its own.
     public static async Task<(WebApplication Host, string Address)> Start(AgentRuntime runtime, int port = 0)
     {
-        var builder = WebApplication.CreateSlimBuilder();
-        builder.Logging.ClearProviders();
+        var builder = WebApplication.CreateEmptyBuilder(new() { ContentRootPath = AppContext.BaseDirectory });
+        builder.Services.AddRoutingCore();
         builder.Services.AddGrpc();
         builder.Services.AddSingleton(runtime);
-        builder.WebHost.ConfigureKestrel(kestrel =>
+        builder.WebHost.UseKestrelCore().ConfigureKestrel(kestrel =>
             kestrel.Listen(IPAddress.Loopback, port, endpoint => endpoint.Protocols = HttpProtocols.Http2));
         var host = builder.Build();
         host.MapGrpcService<AgentRuntime>();

@@ -11,6 +11,7 @@ public sealed class AgentSession(IAsyncStreamReader<GameToRuntime> game, IServer
     readonly SemaphoreSlim writing = new(1);
     ulong sequence;
     ulong command;
+    volatile bool left;
 
     public string Id { get; private set; } = "";
     public CapabilityManifest Manifest { get; private set; } = new();
@@ -21,8 +22,9 @@ public sealed class AgentSession(IAsyncStreamReader<GameToRuntime> game, IServer
     /// The game's next message, or none once it has gone.
     public async Task<GameToRuntime?> Hear()
     {
-        try { if (!await game.MoveNext()) return null; }
-        catch (Exception left) when (left is IOException or OperationCanceledException or RpcException) { return null; }
+        try { left = !await game.MoveNext(); }
+        catch (Exception broken) when (broken is IOException or OperationCanceledException or RpcException) { left = true; }
+        if (left) return null;
         Id = game.Current.SessionId;
         if (game.Current.Manifest is { } manifest) Manifest = manifest;
         return game.Current;
@@ -81,11 +83,14 @@ public sealed class AgentSession(IAsyncStreamReader<GameToRuntime> game, IServer
         };
     }
 
-    /// Says something every second until the game has gone: after three silent ones it gives the session up.
-    public async Task KeepAlive()
+    /// Says something every second: after three silent ones the game gives the session up.
+    public Task KeepAlive() => Repeat(TimeSpan.FromSeconds(1), () => Say(new() { Heartbeat = new() }));
+
+    /// Takes the same step again and again, until the game has gone.
+    public async Task Repeat(TimeSpan pause, Func<Task> step)
     {
-        using var second = new PeriodicTimer(TimeSpan.FromSeconds(1));
-        try { while (await second.WaitForNextTickAsync(gone)) await Say(new() { Heartbeat = new() }); }
-        catch (Exception left) when (left is IOException or InvalidOperationException or OperationCanceledException or RpcException) { }
+        using var timer = new PeriodicTimer(pause);
+        try { while (await timer.WaitForNextTickAsync(gone) && !left) await step(); }
+        catch (Exception broken) when (broken is IOException or InvalidOperationException or OperationCanceledException or RpcException) { }
     }
 }

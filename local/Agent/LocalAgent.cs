@@ -1,3 +1,6 @@
+using System.Net.Sockets;
+using Hobrin;
+
 namespace Pelmora.Local;
 
 /// The agent runtime as a part of this program. It serves games that know the bridge token of its environment.
@@ -15,13 +18,19 @@ public static class LocalAgent
         var runtime = new AgentRuntime(token, session => name == Strolls ? Stroller.Play(session) : Mischief.Play(name, session));
         try
         {
+            _ = new BridgeEndpoint("http://localhost", token);      // every game asks the same of its token
             var (host, address) = await AgentRuntime.Start(runtime, settings.AgentPort);
             Console.WriteLine($"Agent runtime ({name}) at {address}");
             return host;
         }
-        catch (IOException taken)
+        catch (ArgumentException)
         {
-            Console.Error.WriteLine($"No agent runtime here: {taken.Message}");
+            Console.Error.WriteLine("No agent runtime here: HOBRIN_BRIDGE_TOKEN must be 32 to 1024 ASCII characters without spaces.");
+            return null;
+        }
+        catch (Exception closed) when (closed is IOException or SocketException)     // the port is taken, or reserved by the system
+        {
+            Console.Error.WriteLine($"No agent runtime here: {closed.Message}");
             return null;
         }
     }

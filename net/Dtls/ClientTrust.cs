@@ -19,7 +19,7 @@ sealed class ClientTrust
     }
 
     public string ServerName { get; }
-    public BcTlsCrypto Crypto { get; } = new(new SecureRandom());
+    public DtlsCrypto Crypto { get; } = new();
 
     /// None when a root was given that cannot be read: then nobody could be trusted.
     public static ClientTrust? Read(DtlsClient settings, string host)

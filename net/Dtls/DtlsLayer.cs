@@ -52,7 +52,7 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(Overhead)
         var read = 0;
         if (IsRecord(datagram))
         {
-            try { read = link.Unprotect(datagram, data); }
+            try { read = link.Unprotect(datagram); }
             catch (IOException) { }
         }
         if (read <= 0 && (length == 0 || data[0] == ApplicationData)) counters.Count(Drop.BadRecord);
@@ -60,7 +60,7 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(Overhead)
     }
 
     static bool IsRecord(ReadOnlySpan<byte> datagram) =>
-        datagram.Length > Header && datagram[0] is >= 20 and <= ApplicationData && datagram[1] == 254 && datagram[2] == 253
-        && datagram[3] == 0 && datagram[4] <= 1
-        && (datagram[0] != ApplicationData || datagram[4] == 1 && datagram.Length > Overhead && Header + (datagram[11] << 8 | datagram[12]) == datagram.Length);
+        datagram.Length > Header && datagram[0] is >= 20 and <= ApplicationData && datagram[1] == 254 && datagram[2] == 253 && datagram[3] == 0
+        && (datagram[4] == 0 ? datagram[0] != ApplicationData
+            : datagram[4] == 1 && datagram.Length > Overhead && (datagram[0] != ApplicationData || Header + (datagram[11] << 8 | datagram[12]) == datagram.Length));
 }

@@ -11,13 +11,15 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
     const int ReceiveLimit = 1432;
     const int SendLimit = 1200;
     const int MostWaiting = 32;
+    const int RecordHeader = 13;
 
     [ThreadStatic] static Capture? capture;
 
     readonly BlockingCollection<byte[]> handshake = new(MostWaiting);
     readonly Lock reading = new();
     readonly byte[] record = new byte[ReceiveLimit];
-    int recordLength;
+    readonly byte[] flight = new byte[SendLimit];
+    int recordLength, recordSize, flightLength;
     DtlsTransport? secure;
 
     /// Of the hello that began this association: the same one again is a late copy.
@@ -30,7 +32,7 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
     /// While hands are being shaken. What is too much will be sent again.
     public void Feed(ReadOnlySpan<byte> datagram)
     {
-        if (datagram.Length <= ReceiveLimit) handshake.TryAdd(datagram.ToArray());
+        if (datagram.Length is > RecordHeader and <= ReceiveLimit) handshake.TryAdd(datagram.ToArray());
     }
 
     /// The record that carries `plain`, written to `into`; both may be the same memory.
@@ -46,23 +48,24 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
         return taken.Length;
     }
 
-    /// The length of the plain data, or less than 1 for everything that is not for us.
-    public int Unprotect(ReadOnlySpan<byte> datagram, Span<byte> into)
+    /// In place. The length of the plain data, or less than 1 for everything that is not for us.
+    public int Unprotect(Span<byte> datagram)
     {
         if (datagram.Length > ReceiveLimit) return 0;
         lock (reading)
         {
             datagram.CopyTo(record);
-            recordLength = datagram.Length;
+            recordLength = recordSize = datagram.Length;
             // 0 would mean for ever.
-            var length = secure!.Receive(into, 1);
+            var length = secure!.Receive(datagram, 1);
             recordLength = 0;
             if (length > 0) LastUse = Environment.TickCount64;
             return length;
         }
     }
 
-    public int GetReceiveLimit() => ReceiveLimit;
+    /// The library takes so much memory for each record.
+    public int GetReceiveLimit() => IsOpen ? recordSize : ReceiveLimit;
     public int GetSendLimit() => SendLimit;
 
     public int Receive(byte[] buffer, int offset, int length, int waitMillis) => Receive(buffer.AsSpan(offset, length), waitMillis);
@@ -91,7 +94,30 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
             buffer.CopyTo(taken.Data);
             taken.Length = buffer.Length;
         }
-        else layer.SendRaw(buffer, to);
+        else SendInFlight(buffer);
+    }
+
+    /// What one side says in a handshake before it waits leaves in one datagram, if it fits: less gets lost, and nothing
+    /// encrypted overtakes the change of keys, which would cost a repetition.
+    void SendInFlight(ReadOnlySpan<byte> record)
+    {
+        if (flightLength + record.Length > SendLimit) Leave();
+        record.CopyTo(flight.AsSpan(flightLength));
+        flightLength += record.Length;
+        if (!IsFollowed(record)) Leave();
+
+        void Leave()
+        {
+            if (flightLength > 0) layer.SendRaw(flight.AsSpan(0, flightLength), to);
+            flightLength = 0;
+        }
+    }
+
+    static bool IsFollowed(ReadOnlySpan<byte> record)
+    {
+        const byte changeOfKeys = 20, handshake = 22, clientHello = 1, serverHelloDone = 14;
+        var encrypted = record[4] > 0;
+        return !encrypted && (record[0] == changeOfKeys || record[0] == handshake && record[RecordHeader] is not (clientHello or serverHelloDone));
     }
 
     /// The socket belongs to all links.

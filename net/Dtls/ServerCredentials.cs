@@ -25,7 +25,7 @@ sealed class ServerCredentials
         foreach (var each in chain) each.Dispose();
     }
 
-    public BcTlsCrypto Crypto { get; } = new(new SecureRandom());
+    public DtlsCrypto Crypto { get; } = new();
     public AsymmetricKeyParameter Key { get; }
     public Certificate Chain { get; }
 

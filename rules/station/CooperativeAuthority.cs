@@ -28,7 +28,7 @@ public sealed partial class CooperativeAuthority : MatchRules
     /// The policies: which further task ids a sender may attach, a further veto on a message, and who receives on a channel.
     public CooperativeAuthority(string matchId, Func<string, string, bool>? additionalTaskScope = null,
         Func<string, SendMessageCommand, string?>? additionalMessagePolicy = null, Func<string, string, string, bool>? recipientPolicy = null)
-        : base(matchId, "Expected server MatchId identity.")
+        : base(matchId, "Expected server match identity.")
     {
         this.additionalTaskScope = additionalTaskScope;
         this.additionalMessagePolicy = additionalMessagePolicy;

@@ -44,7 +44,7 @@ public sealed partial class IncidentAuthority : MatchRules
 
     readonly record struct Terminal(bool Available, double X, double Y, double Radius);
 
-    public IncidentAuthority(string matchId, ScenarioConfiguration? configuration = null) : base(matchId, "Expected MatchId GUID.")
+    public IncidentAuthority(string matchId, ScenarioConfiguration? configuration = null) : base(matchId, "Expected match GUID.")
     {
         scenario = configuration ?? new();
         if (scenario.NaturalDelayMs is < 0 or > 120_000 || scenario.IncidentTtlMs is < 1_000 or > 900_000

@@ -41,6 +41,22 @@ public class BadInputTests
         Assert.True(clients.Sum(client => client.Network.Counters[Drop.Malformed]) > 0);
     }
 
+    /// One byte too much, in both directions, past all that the other side would check before it sends.
+    [Theory, InlineData(true, 8, 32_768 + 5), InlineData(true, 6, 4_096), InlineData(false, 8, 49_156 + 5), InlineData(false, 6, 65_600)]
+    public void WhatIsTooLargeIsDropped(bool toServer, byte kind, int most)
+    {
+        using var play = new Play();
+        var client = play.Connected();
+        var (from, to, link) = toServer ? (client, play.Server, 1) : (play.Server, client, 2);
+        foreach (var size in new[] { most, most + 1 })
+        {
+            Assert.Equal(0, to.Network.Counters[Drop.TooLarge]);
+            from.Wire!.Send(link, Channel.Bulk, [kind, .. new byte[size - 1]]);
+            play.Tick(2);
+        }
+        Assert.Equal(1, to.Network.Counters[Drop.TooLarge]);
+    }
+
     [Fact]
     public void NoReaderEverThrows()
     {

@@ -10,6 +10,8 @@ public class BadLineTests
         using var relay = new Relay(play.Port) { Delay = 20, Loss = 0.1, Copies = 0.1 };
         var client = play.Client(relay.Port);
         play.Until(() => client.Own is not null);
+        // What is encrypted can be changed by nobody: it counts as lost.
+        if (wire == Wire.Dtls) relay.Damage = 0.1;
         var figure = play.Server.PlayerOf(1)!;
         var names = new List<int>();
         client.Network.Messages.Register("state", (_, data) => names.Add(data.Length));

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Net;
 using Pelmora.Engine;
 
@@ -204,6 +205,19 @@ public class ConnectionTests
         play.Server.Network.Shutdown();
         play.Until(() => !play.Server.Network.ShutdownInProgress);
         Assert.True(other.Network.StartServer(IPAddress.Loopback, play.Port));
+    }
+
+    /// Whoever has left is in the lobby at once, and not when the link's time is over.
+    [Theory, InlineData(Wire.Udp), InlineData(Wire.Dtls)]
+    public void LeavingTakesNoLongerThanTheWay(Wire wire)
+    {
+        using var play = new Play(wire);
+        var client = play.Connected();
+        play.Until(() => client.Own is not null);
+        var left = Stopwatch.StartNew();
+        client.Network.Shutdown();
+        play.Until(() => !client.Network.ShutdownInProgress);
+        Assert.InRange(left.Elapsed.TotalSeconds, 0, 0.8);
     }
 
     [Fact]

@@ -33,6 +33,27 @@ public class DtlsTests
         Assert.Equal(["failed"], client.Heard);
     }
 
+    /// On this line a change of keys that travels alone is overtaken by what needs it, and a repetition gets lost.
+    [Fact]
+    public void AHandshakeNeedsNoRepetition()
+    {
+        const byte changeOfKeys = 20, handshake = 22;
+        using var play = new Play(Wire.Dtls);
+        var seen = new HashSet<(object, byte)>();
+        using var relay = new Relay(play.Port)
+        {
+            Late = (datagram, direction) =>
+            {
+                var (kind, encrypted) = (datagram.Span[0], datagram.Span[4] == 1);
+                if (kind != changeOfKeys && !(kind == handshake && encrypted)) return 0;
+                lock (seen) return !seen.Add((direction, kind)) ? -1 : kind == changeOfKeys ? 50 : 0;
+            },
+        };
+        var client = play.Client(relay.Port);
+        play.Until(() => !client.Network.IsListening || client.Network.IsConnectedClient);
+        Assert.True(client.Network.IsConnectedClient);
+    }
+
     [Fact]
     public void AServerWithoutCertificateNoticesSecureClients()
     {

@@ -26,9 +26,15 @@ sealed class Relay : IDisposable
     public int Delay { get; set; }
     public double Loss { get; set; }
 
+    /// These come with one byte changed.
+    public double Damage { get; set; }
+
     /// These come once more, half a second later.
     public double Copies { get; set; }
     public bool Cut { get; set; }
+
+    /// How many ms later than the others a datagram comes; below 0 never. The key stands for one direction of one client.
+    public Func<ReadOnlyMemory<byte>, object, int> Late { get; set; } = (_, _) => 0;
 
     /// All clients look like one to the server: a new one like the old one started anew.
     public bool OneAddress { get; set; }
@@ -64,8 +70,19 @@ sealed class Relay : IDisposable
     void Pass(ReadOnlyMemory<byte> datagram, Socket through, EndPoint to)
     {
         bool lost, doubled;
-        lock (random) (lost, doubled) = (random.NextDouble() < Loss, random.NextDouble() < Copies);
-        if (!lost && !Cut) _ = Send(datagram, through, to, Delay);
+        lock (random)
+        {
+            (lost, doubled) = (random.NextDouble() < Loss, random.NextDouble() < Copies);
+            if (random.NextDouble() < Damage)
+            {
+                var damaged = datagram.ToArray();
+                damaged[random.Next(damaged.Length)] ^= (byte)random.Next(1, 256);
+                datagram = damaged;
+            }
+        }
+        var late = Late(datagram, (through, to));
+        if (late < 0) return;
+        if (!lost && !Cut) _ = Send(datagram, through, to, Delay + late);
         if (doubled && !Cut) _ = Send(datagram, through, to, Delay + 500);
     }
 

@@ -168,13 +168,16 @@ public sealed partial class LobbyMenuView
         mode.SetSilently(ModeText);
 
         var free = !Busy && !ResumeBusy;
+        root!.Classes.Set("working", !free);
         refresh.Enabled = !Busy;
         create.Enabled = name.Enabled = roomName.Enabled = roomCode.Enabled = mode.Enabled = free;
         join.Enabled = free && DirectRoomCode.Length == CodeLength;
 
-        PelmoraUI.Show(recovery, ResumeAvailable || ResumeBusy);
+        var interrupted = ResumeAvailable || ResumeBusy;
+        root.Classes.Set("interrupted", interrupted);
+        PelmoraUI.Show(recovery, interrupted);
         resume.Enabled = free && ResumeAvailable;
-        if (ResumeAvailable || ResumeBusy) resume.Text = ResumeBusy ? "Reconnecting…" : $"Try reconnect · credential {ResumeCredentialSeconds}s";
+        if (interrupted) resume.Text = ResumeBusy ? "Reconnecting…" : $"Try reconnect · credential {ResumeCredentialSeconds}s";
 
         if (listed == (Rooms, Busy, ResumeBusy)) return;
         listed = (Rooms, Busy, ResumeBusy);

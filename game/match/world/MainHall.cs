@@ -44,7 +44,7 @@ public static class MainHall
         eye.Add<Camera>(camera =>
         {
             (camera.IsMain, camera.Orthographic, camera.Size, camera.LowerInFront) = (true, true, 3.4f, true);
-            camera.Background = new(0.024f, 0.11f, 0.1f);
+            camera.Background = new(0.012f, 0.043f, 0.043f);
         });
         eye.Add<Listener>();
         eye.Add<CameraFollow2D>().SetWorldBounds(new(-6.7f, -9.4f), new(6.7f, 3.6f));

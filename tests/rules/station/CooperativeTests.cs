@@ -194,6 +194,14 @@ public class CooperativeTests
     }
 
     [Fact]
+    public void RefusesWrongUse()
+    {
+        Assert.Equal("Expected server match identity.", Assert.Throws<ArgumentException>(() => new CooperativeAuthority(Match + "0")).Message);
+        Assert.Equal("Approved roster must contain distinct bounded hobrins.",
+            Assert.Throws<ArgumentException>(() => new CooperativeAuthority(Match).Refresh([new() { Id = Ana }, new() { Id = Ana }], 0)).Message);
+    }
+
+    [Fact]
     public void SixteenCommandsAtOnceAreTheMost()
     {
         var people = Enumerable.Range(0, 5).Select(i => new CooperativeAuthority.Participant { Id = "p" + i }).ToList();

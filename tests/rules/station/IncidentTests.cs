@@ -239,7 +239,7 @@ public class IncidentTests
     [Fact]
     public void RefusesWrongUse()
     {
-        Assert.Throws<ArgumentException>(() => new IncidentAuthority("x"));
+        Assert.Equal("Expected match GUID.", Assert.Throws<ArgumentException>(() => new IncidentAuthority("x")).Message);
         foreach (var scenario in (IncidentAuthority.ScenarioConfiguration[])[new() { NaturalDelayMs = -1 }, new() { IncidentTtlMs = 999 }, new() { RepairDurationMs = 10_001 }, new() { ActiveCircuit = "Alpha" }])
             Assert.Throws<ArgumentException>(() => new IncidentAuthority(Match, scenario));
         var rules = new IncidentAuthority(Match);

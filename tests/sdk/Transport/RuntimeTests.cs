@@ -1,9 +1,11 @@
 using System.Diagnostics;
 using System.Runtime.CompilerServices;
 using Grpc.Core;
+using Grpc.Net.Client;
 using Hobrin.Protocol.Core.V1;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Hobrin.Protocol.Standard.V1;
+using Microsoft.Extensions.Configuration;
 using Pelmora.Local;
 
 namespace Hobrin;
@@ -143,11 +145,45 @@ public class RuntimeTests
     }, new() { HandshakeTimeoutSeconds = 1, HeartbeatIntervalSeconds = 0.5, PeerTimeoutSeconds = 1.5 });
 
     [Fact]
-    public Task The_stroller_gets_about() => Play(Stroller.Play, async (client, game) =>
+    public Task The_stroller_gets_about_however_seldom_it_sees_where_it_is() => Play(Stroller.Play, async (client, game) =>
     {
         game.Place = () => new() { X = 1, Y = 1 };      // a wall on every side
         await PumpUntil(client, () => game.Done.ToHashSet().Count > 2);
-    });
+    }, new() { ObservationRateHz = 1 });
+
+    /// Settings files would be watched, and with them every folder below the one it was started in.
+    [Fact]
+    public async Task A_runtime_does_not_care_where_it_is_started()
+    {
+        var (host, _) = await AgentRuntime.Start(new AgentRuntime(Token, _ => Task.CompletedTask));
+        await using var _ = host;
+        Assert.DoesNotContain(((IConfigurationRoot)host.Configuration).Providers, provider => provider is FileConfigurationProvider);
+    }
+
+    [Fact]
+    public async Task A_game_that_will_say_no_more_is_let_go()
+    {
+        var (host, address) = await AgentRuntime.Start(new AgentRuntime(Token, Stroller.Play));
+        await using var _ = host;
+        using var channel = GrpcChannel.ForAddress(address, new() { HttpHandler = new SocketsHttpHandler { UseProxy = false } });
+        using var call = new HobrinBridge.HobrinBridgeClient(channel).Connect(new Metadata { { "x-hobrin-bridge-token", Token } });
+        await call.RequestStream.CompleteAsync();
+        using var late = new CancellationTokenSource(TimeSpan.FromSeconds(5));
+        while (await call.ResponseStream.MoveNext(late.Token)) { }
+        Assert.Equal(StatusCode.OK, call.GetStatus().StatusCode);
+    }
+
+    [Theory, InlineData("short"), InlineData("a token of the right length, with spaces")]
+    public async Task A_token_that_no_game_can_send_is_not_served(string token)
+    {
+        Environment.SetEnvironmentVariable("HOBRIN_BRIDGE_TOKEN", token);
+        try
+        {
+            await using var host = await LocalAgent.Start(new() { AgentPort = 0 });
+            Assert.Null(host);
+        }
+        finally { Environment.SetEnvironmentVariable("HOBRIN_BRIDGE_TOKEN", null); }
+    }
 
     [Theory, InlineData(HobrinProtocol.MaxMessageBytes, "RuntimeDisconnected"), InlineData(HobrinProtocol.MaxMessageBytes + 1, "BridgeProtocolRejected")]
     public Task Messages_have_a_size_limit(int bytes, string code) => Play(async session =>
