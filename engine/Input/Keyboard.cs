@@ -56,7 +56,7 @@ public sealed class Keyboard
         released.SetAll(false);
     }
 
-    internal void Take(InputEvent happened, Log log)
+    internal void Take(in InputEvent happened, Log log)
     {
         switch (happened.Kind)
         {
@@ -68,17 +68,16 @@ public sealed class Keyboard
                 if (held[(int)happened.Key]) released[(int)happened.Key] = true;
                 held[(int)happened.Key] = false;
                 break;
-            case InputKind.Composition:
-                Composition = happened.Text;
-                log.Tell(CompositionChanged, listener => listener(happened.Text));
-                break;
+            case InputKind.Composition: Tell(log, Composition = happened.Text, CompositionChanged); break;
             case InputKind.Text:
                 Composition = "";
-                foreach (var letter in happened.Text) log.Tell(typists, listener => listener(letter));
-                log.Tell(TextCommitted, listener => listener(happened.Text));
+                foreach (var letter in happened.Text) log.Tell(typists, typist => typist(letter));
+                Tell(log, happened.Text, TextCommitted);
                 break;
         }
     }
+
+    static void Tell(Log log, string text, Action<string>? listeners) => log.Tell(listeners, listener => listener(text));
 
     static bool Knows(Key key) => key is > 0 and < (Key)256;
     static char LetterOf(Key key) => key is >= Key.A and <= Key.Z ? (char)('a' + (key - Key.A)) : '\0';

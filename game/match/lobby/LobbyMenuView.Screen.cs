@@ -17,6 +17,7 @@ public sealed partial class LobbyMenuView
     MatchSession? session;
     Sprite? observatory;
     Element? root, connection;
+    Element? focused;
     Element recovery = null!;
     ScrollView roomList = null!;
     Label status = null!, connected = null!;
@@ -49,15 +50,27 @@ public sealed partial class LobbyMenuView
         var watching = session is { IsBroadcastObserver: true };
         PelmoraUI.Show(root, Visible);
         PelmoraUI.Show(connection, !Visible && !watching);
-        if (Visible) ShowLobby();
+        if (Visible)
+        {
+            KeepFocus();
+            ShowLobby();
+            KeepFocus();
+        }
         else if (!watching) ShowBar();
+    }
+
+    /// What a request switches off, or a new list replaces, gets the keyboard back afterwards.
+    void KeepFocus()
+    {
+        if (root?.Tree?.Focused is { } now) focused = root.Contains(now) ? now : null;
+        else if (focused is { Attached: true, EnabledInTree: true }) focused.Focus();
     }
 
     protected override void OnDisable()
     {
         root?.Remove();
         connection?.Remove();
-        root = connection = null;
+        root = connection = focused = null;
     }
 
     void BuildLobby(Element screens)
@@ -83,7 +96,8 @@ public sealed partial class LobbyMenuView
         for (var ring = 0; ring < 7; ring++)
         {
             var radius = painter.Width * (0.34f + 0.075f * ring);
-            painter.Arc(center, radius, 180, 180, 1, brass.WithAlpha(0.11f));
+            // Width 0 is the thinnest line there is. Wider ones of this size would cost more than all the rest of the screen.
+            painter.Arc(center, radius, 180, 180, 0, brass.WithAlpha(0.11f));
             var (sine, cosine) = MathF.SinCos(MathF.PI * (ring % 2 == 0 ? 1.16f + 0.025f * ring : 1.88f - 0.03f * ring));
             painter.Disc(center + radius * new Vector2(cosine, sine), 3 + ring % 3 * 1.5f, brass.WithAlpha(0.3f));
         }
@@ -215,7 +229,7 @@ public sealed partial class LobbyMenuView
     void ListRooms(bool free)
     {
         // Whoever stands on a room's button with the keyboard stays there.
-        var chosen = roomList.Contains(roomList.Tree?.Focused) ? roomList.Tree!.Focused!.Name : "";
+        var chosen = roomList.Contains(focused) ? focused!.Name : "";
         roomList.Clear();
         if (Rooms.Length == 0) PelmoraUI.Text("No open expeditions.", "muted", roomList);
         foreach (var room in Rooms)
@@ -228,7 +242,7 @@ public sealed partial class LobbyMenuView
             var enter = PelmoraUI.Button("Join", () => Join(room.roomCode), "", card);
             enter.Name = room.roomCode;
             enter.Enabled = free && room.status is "Ready" or "Running";
-            if (chosen.Length > 0 && room.roomCode == chosen) enter.Focus();
+            if (chosen.Length > 0 && room.roomCode == chosen) focused = enter;
         }
     }
 }

@@ -85,6 +85,22 @@ public sealed class LobbyViewTests : IDisposable
         Assert.All(new[] { "Refresh", "Join by code", "Create room", "Try reconnect · credential 17s" }, text => Assert.True(screen.Find<Button>(text).Enabled));
     }
 
+    [Theory]
+    [InlineData("Create room")]
+    [InlineData("Join")]
+    public void AfterARequestTheKeyboardIsWhereItWas(string text)
+    {
+        view.Rooms = [new() { roomCode = "AAAAAA", status = "Ready" }];
+        screen.Tick();
+        screen.App.Do(screen.Find<Button>(text).Focus);
+        foreach (var busy in (bool[])[true, false])
+        {
+            view.Busy = busy;
+            screen.Tick();
+            Assert.Equal(!busy, screen.Find<Button>(text).HasFocus);
+        }
+    }
+
     [Fact]
     public void TheMatchHasABarAndBeginsWithTheTutorial()
     {
