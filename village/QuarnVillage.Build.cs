@@ -12,6 +12,7 @@ public sealed partial class QuarnVillage
         FlatView = SceneObject.Get<QuarnFlatVillage>() ?? throw new InvalidOperationException("The village needs its flat view beside it.");
         var assets = Assets(App.Resources);
         var map = Json.Read<Layout>(assets.layout);
+        if (map.pixelsPerUnit < 1) throw new InvalidOperationException("The village map has no scale.");
 
         Library = new();
         foreach (var drawing in assets.drawings) Library.Add(drawing);
