@@ -21,7 +21,7 @@ public class BuildingTests
         { "nobody's place", "objects[0] is no Placement", """{"width":800,"height":600,"pixelsPerUnit":32,"objects":[null],"lightSources":[]}""" },
         { "no scale", "The village map has no scale.", TinyVillage.Layout().Replace("\"pixelsPerUnit\":32", "\"pixelsPerUnit\":0") },
         { "no trail cells", "Hare trails do not match village dimensions.", TinyVillage.Layout() },
-        { "not JSON", "The text is not JSON.", "{" },
+        { "not JSON", "QuarnFlat/Village/layout: The text is not JSON.", "{" },
     };
 
     [Theory]

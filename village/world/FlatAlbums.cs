@@ -20,7 +20,7 @@ public sealed class FlatAlbums
     {
         this.resources = resources;
         ppu = pixelsPerUnit;
-        nativeSoftPaint = new(Json.Read<SoftInk>(resources.Load<string>("QuarnFlat/SoftInk") ?? "{}").drawings, StringComparer.Ordinal);
+        nativeSoftPaint = new(VillageAssets.Read<SoftInk>(resources.Load<string>("QuarnFlat/SoftInk") ?? "{}", "QuarnFlat/SoftInk").drawings, StringComparer.Ordinal);
         LoadAlbum("Buildings");
         LoadAlbum("Objects");
         foreach (var drawing in drawings)
@@ -115,7 +115,7 @@ public sealed class FlatAlbums
     {
         var folder = $"QuarnFlat/{section}/";
         var list = resources.Load<string>(folder + "Drawings") ?? throw new InvalidOperationException("Missing directional drawings at " + folder);
-        var album = Json.Read<Album>(list);
+        var album = VillageAssets.Read<Album>(list, folder + "Drawings");
         if (album.pixelsPerUnit != ppu) throw new InvalidOperationException("Drawing scale differs from the village map in " + folder);
         foreach (var plate in album.views) LoadPlate(plate, folder + plate.texture, section == "Buildings");
     }

@@ -54,7 +54,7 @@ public sealed class VillageLibrary
     {
         var drawings = new List<Drawing>();
         if (resources.Load<string>(folder + "Drawings") is not { } list) return drawings;
-        foreach (var entry in Json.Read<ExtensionAlbum>(list).drawings)
+        foreach (var entry in VillageAssets.Read<ExtensionAlbum>(list, folder + "Drawings").drawings)
             if (wanted(entry.name)) drawings.Add(Cut(entry, resources.Load<Texture>(folder + entry.name)));
         return drawings;
     }
