@@ -15,14 +15,16 @@ abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
     static readonly IPEndPoint nowhere = new(IPAddress.IPv6Loopback, 9);
 
     readonly Lock connecting = new();
-    NetManager? manager;
     int unread, stocked;
+
+    /// Set before it starts.
+    public NetManager Manager { get; set; } = null!;
 
     /// The library knocks before it notes whom it has knocked at. A server on the same machine can answer in between,
     /// and would be told that nobody is here: so answers wait until the note is made.
-    public void Connect(NetManager through, IPEndPoint to, byte[] request)
+    public void Connect(IPEndPoint to, byte[] request)
     {
-        lock (connecting) through.Connect(to, request);
+        lock (connecting) Manager.Connect(to, request);
     }
 
     public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
@@ -33,19 +35,18 @@ abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
 
     public sealed override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length)
     {
-        if (ReferenceEquals(to, nowhere)) Stock(manager!);
+        if (ReferenceEquals(to, nowhere)) Stock();
         else TakeOut(to, data, ref offset, ref length);
     }
 
     /// Everything that has come is being read.
-    public void Read() => Volatile.Write(ref unread, 0);
+    public virtual void Read() => Volatile.Write(ref unread, 0);
 
     /// The library uses its packets again, but it begins with none and enlarges small ones when it needs a large one: play would
     /// take memory for minutes. So a server gets large ones at once, through messages to nowhere that are sent within each other.
-    public void Stock(NetManager stocking)
+    public void Stock()
     {
-        manager = stocking;
-        if (stocked++ < Stocked) stocking.SendUnconnectedMessage(full, nowhere);
+        if (stocked++ < Stocked) Manager.SendUnconnectedMessage(full, nowhere);
     }
 
     /// Gives the length of what is for the library; it stands at the beginning of `data`.

@@ -30,7 +30,6 @@ public sealed class UdpTransport : ITransport, INetEventListener
     NetManager? manager;
     bool listens;
     SocketLayer? layer;
-    DtlsServerLayer? secure;
     Task<NetManager?>? dial;
     ITransportEvents events = null!;
     int lastLink;
@@ -53,11 +52,10 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     public bool Listen(IPAddress address, ushort port)
     {
-        secure = settings.Server is { } server ? new(new(server), counters) : null;
-        layer = secure ?? (SocketLayer)new PlainLayer(counters);
+        layer = settings.Server is { } server ? new DtlsServerLayer(new(server), counters) : new PlainLayer(counters);
         var listening = Prepare(layer, ipv6: false);
         if (!listening.Start(address, IPAddress.IPv6Any, port)) return false;
-        layer.Stock(listening);
+        layer.Stock();
         manager = listening;
         return listens = true;
     }
@@ -82,7 +80,6 @@ public sealed class UdpTransport : ITransport, INetEventListener
         }
         layer?.Read();
         manager?.PollEvents();
-        secure?.Sweep();
     }
 
     public void Flush()
@@ -269,7 +266,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
             if (!dialling.Start(IPAddress.Any, IPAddress.IPv6Any, 0)) return null;
             if (trying is not DtlsClientLayer shaking || await shaking.ShakeHands(to))
             {
-                trying.Connect(dialling, to, request);
+                trying.Connect(to, request);
                 layer = trying;
                 return dialling;
             }
@@ -304,7 +301,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
             IPv6Enabled = ipv6,
             UnsyncedDeliveryEvent = true,
         };
-        if (layer is DtlsLayer dtls) dtls.Manager = made;
+        layer.Manager = made;
         return made;
     }
 

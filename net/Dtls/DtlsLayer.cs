@@ -16,9 +16,6 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(Overhead)
 
     protected NetCounters Counters => counters;
 
-    /// Set before it starts.
-    public NetManager Manager { get; set; } = null!;
-
     protected sealed override void TakeOut(IPEndPoint to, byte[] data, ref int offset, ref int length)
     {
         if (rawLength > 0)

@@ -27,9 +27,10 @@ sealed class DtlsServerLayer : DtlsLayer
         verifier = new(credentials.Crypto);
     }
 
-    /// Called every frame: links whose client has long gone are forgotten.
-    public void Sweep()
+    /// Links whose client has long gone are forgotten.
+    public override void Read()
     {
+        base.Read();
         var now = Environment.TickCount64;
         if (now < nextSweep) return;
         nextSweep = now + 1000;

@@ -67,6 +67,20 @@ public class ConnectionTests
         Assert.Empty(client.Network.Spawned);
     }
 
+    [Fact]
+    public void AKickInsideACallbackWaitsForTheNextFrame()
+    {
+        using var play = new Play();
+        play.Connected();
+        play.Connected();
+        play.Server.Network.ClientDisconnected += _ => play.Server.Network.Disconnect(2);
+        play.Server.Network.Disconnect(1);
+        play.Tick();
+        Assert.Equal("disconnected 1", play.Server.Heard[^1]);
+        play.Tick();
+        Assert.Equal("disconnected 2", play.Server.Heard[^1]);
+    }
+
     [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp)]
     public void WhereNobodyListensThereIsNoCallback(Wire wire)
     {
