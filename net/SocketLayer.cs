@@ -10,7 +10,7 @@ abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
     /// What comes while nobody reads, as during a long frame, is kept up to here; the rest counts as lost on its way.
     const int MostUnread = 16_384;
 
-    const int Stocked = 128;
+    const int Stocked = 256;
     static readonly byte[] full = new byte[NetConstants.MaxUnreliableDataSize];
     static readonly IPEndPoint nowhere = new(IPAddress.IPv6Loopback, 9);
 
