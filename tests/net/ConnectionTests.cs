@@ -280,7 +280,9 @@ public class ConnectionTests
         var strangers = Enumerable.Range(0, 600).Select(_ => new UdpClient()).ToList();
         foreach (var each in strangers)
         {
-            each.Send(knock!, new IPEndPoint(IPAddress.Loopback, play.Port));
+            // Hears nobody else: the port may have been another test's.
+            each.Connect(IPAddress.Loopback, play.Port);
+            each.Send(knock!);
             play.Tick();
         }
         play.Until(() => strangers.All(each => each.Available > 0));
