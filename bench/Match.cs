@@ -15,6 +15,7 @@ static class Match
     {
         Tick(report);
         foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);
+        Others(report);
         ClientFrame(report);
     }
 
@@ -55,6 +56,33 @@ static class Match
         }
         report.Add($"correction-{delay}ms-largest", largest, "world units");
         report.Add($"correction-{delay}ms-mean", sum / frames, "world units");
+    }
+
+    /// How evenly another player's character moves on a bad line: how far a frame's step is from the even one.
+    static void Others(Report report)
+    {
+        using var station = new Station();
+        (station.Medium.Delay, station.Medium.Jitter, station.Medium.Loss) = (0.08, 0.03, 0.05);
+        var walker = Walker(station, 0);
+        var seen = station.Joined("Watcher").Character(walker.Client.Network.LocalClientId)!.SceneObject;
+        double largest = 0, squares = 0;
+        var count = 0;
+        for (var turn = 0; turn < 40; turn++)
+        {
+            var even = turn % 2 == 0 ? -2.6 / 60 : 2.6 / 60;
+            walker.Steering.Value = new(Math.Sign(even), 0);
+            station.Seconds(0.6);
+            for (var frame = 0; frame < 60; frame++, count++)
+            {
+                var before = seen.Position.X;
+                station.Tick();
+                var off = Math.Abs(seen.Position.X - before - even);
+                largest = Math.Max(largest, off);
+                squares += off * off;
+            }
+        }
+        report.Add("others-largest", largest, "world units");
+        report.Add("others-mean", Math.Sqrt(squares / count), "world units");
     }
 
     /// A whole frame of a client that sees everybody, drawn without a graphics card.

@@ -3,9 +3,12 @@ using Pelmora.Engine.Collision;
 
 namespace Pelmora.Net;
 
-/// The object stands where it stands on the server, a tenth of a second later.
+/// The object stands where it stood on the server a little while ago.
 public sealed class ReplicatedPlace : NetComponent
 {
+    /// So many seconds after they came places are shown: enough for a lost packet between two late ones.
+    public const double Late = 0.13;
+
     const int Kept = 16;
 
     /// Ms from one place to the next. So long before the first one the object stood where it was spawned.
@@ -30,7 +33,7 @@ public sealed class ReplicatedPlace : NetComponent
     }
 
     /// Between two known places, never beyond the newest. Called every frame: somebody may have moved the object away.
-    internal void Show(uint ms)
+    internal void Show(uint ms, float part)
     {
         if (count == 0) return;
         var later = count - 1;
@@ -39,7 +42,7 @@ public sealed class ReplicatedPlace : NetComponent
         if (later > 0 && (int)(known[later].Ms - ms) > 0)
         {
             var (before, from) = known[later - 1];
-            at = from + (at - from) * ((float)(int)(ms - before) / (int)(known[later].Ms - before));
+            at = from + (at - from) * (((int)(ms - before) + part) / (int)(known[later].Ms - before));
         }
         SceneObject.Position = new(at, SceneObject.Position.Z);
     }

@@ -26,6 +26,7 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     ISocialChannel? channel;
     SceneObject? visual;
     MatchSession? session;
+    LateMotion? drawnMotion;
 
     public string AuthoritativeHobrinId => hobrinId.Value;
     public string PlayerName => playerName.Value;
@@ -42,7 +43,7 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
 
     public Vector2 Velocity => prediction?.Velocity ?? (IsServer ? motor.Velocity : velocity.Value);
     public FacingDirection Facing => prediction?.Facing ?? (IsServer ? motor.Facing : ReadFacing(facing.Value));
-    public bool IsMoving => Velocity.LengthSquared() > 0.0025f;
+    public bool IsMoving => CharacterMotor2D.Moves(Velocity);
     public float MaxSpeed => motor.MaxSpeed;
 
     public bool CanMove => session is not { IsSocial: true }
@@ -97,12 +98,14 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
         if (keyboard is not null) keyboard.Enabled = false;
         hobrin.SetInputSource(null);
         prediction = null;
+        drawnMotion = null;
         hasSnapshot = false;
     }
 
     protected override void OnUpdate()
     {
         if (IsSpawned && IsOwner && IsClient) SendInput();
+        drawnMotion?.Take(Velocity, Facing, App.Clock.FrameTime);
     }
 
     protected override void OnFixedStep()
@@ -129,9 +132,10 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     void SpawnOnClient()
     {
         hobrin.SetMotionState(this);
+        drawnMotion = IsOwner || IsServer ? null : new(MaxSpeed);
         var views = new List<CharacterAnimationView>();
         SceneObject.GetAllBelow(views);
-        foreach (var view in views) view.SetMotionState(this);
+        foreach (var view in views) view.SetMotionState(drawnMotion ?? (ICharacterMotionState)this);
         hobrinId.Changed += OnIdentity;
         OnIdentity("", hobrinId.Value);
     }
