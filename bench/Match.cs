@@ -15,7 +15,7 @@ static class Match
     {
         Tick(report);
         foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);
-        Others(report);
+        Evenness(report);
         ClientFrame(report);
     }
 
@@ -58,31 +58,39 @@ static class Match
         report.Add($"correction-{delay}ms-mean", sum / frames, "world units");
     }
 
-    /// How evenly another player's character moves on a bad line: how far a frame's step is from the even one.
-    static void Others(Report report)
+    /// How evenly a walk looks on a bad line, to the walker himself and to another player: how far a frame's step is from the even one.
+    static void Evenness(Report report)
     {
         using var station = new Station();
-        (station.Medium.Delay, station.Medium.Jitter, station.Medium.Loss) = (0.08, 0.03, 0.05);
-        var walker = Walker(station, 0);
-        var seen = station.Joined("Watcher").Character(walker.Client.Network.LocalClientId)!.SceneObject;
-        double largest = 0, squares = 0;
-        var count = 0;
-        for (var turn = 0; turn < 40; turn++)
+        (station.Medium.Delay, station.Medium.Jitter, station.Medium.Loss) = (0.08, 0.03, 0.02);
+        var (walker, steering) = Walker(station, 0);
+        var other = station.Joined("Watcher").Character(walker.Network.LocalClientId)!;
+        NetworkCharacter[] seen = [walker.Own!, other];
+        var (largest, squares, before) = (new double[2], new double[2], new float[2]);
+        const int turns = 40, frames = 60;
+        for (var turn = 0; turn < turns; turn++)
         {
-            var even = turn % 2 == 0 ? -2.6 / 60 : 2.6 / 60;
-            walker.Steering.Value = new(Math.Sign(even), 0);
+            var way = turn % 2 == 0 ? -1 : 1;
+            steering.Value = new(way, 0);
             station.Seconds(0.6);
-            for (var frame = 0; frame < 60; frame++, count++)
+            for (var frame = 0; frame < frames; frame++)
             {
-                var before = seen.Position.X;
+                for (var i = 0; i < seen.Length; i++) before[i] = seen[i].PresentationPosition.X;
                 station.Tick();
-                var off = Math.Abs(seen.Position.X - before - even);
-                largest = Math.Max(largest, off);
-                squares += off * off;
+                for (var i = 0; i < seen.Length; i++)
+                {
+                    var off = Math.Abs(seen[i].PresentationPosition.X - before[i] - way * seen[i].MaxSpeed / 60);
+                    largest[i] = Math.Max(largest[i], off);
+                    squares[i] += off * off;
+                }
             }
         }
-        report.Add("others-largest", largest, "world units");
-        report.Add("others-mean", Math.Sqrt(squares / count), "world units");
+        for (var i = 0; i < seen.Length; i++)
+        {
+            var name = i == 0 ? "own-step" : "other-step";
+            report.Add(name + "-largest", largest[i], "world units");
+            report.Add(name + "-mean", Math.Sqrt(squares[i] / (turns * frames)), "world units");
+        }
     }
 
     /// A whole frame of a client that sees everybody, drawn without a graphics card.

@@ -3,6 +3,8 @@ namespace Pelmora.Net;
 /// Which moment of the server a client shows: a little while ago, running evenly however unevenly the packets come.
 sealed class PlaceClock
 {
+    /// Enough for a lost packet between two late ones.
+    const double Behind = 0.13;
     const double Drift = 0.02;
 
     /// So much faster or slower than time itself it runs to come right: nobody sees that in a walk.
@@ -29,7 +31,7 @@ sealed class PlaceClock
         var most = Math.Max(0, now - last) * Slew;
         last = now;
         shown += Math.Clamp(ahead - shown, -most, most);
-        var ms = (now + shown - ReplicatedPlace.Late) * 1000;
+        var ms = (now + shown - Behind) * 1000;
         var whole = Math.Floor(ms);
         return (first + (uint)(int)whole, (float)(ms - whole));
     }

@@ -6,9 +6,6 @@ namespace Pelmora.Net;
 /// The object stands where it stood on the server a little while ago.
 public sealed class ReplicatedPlace : NetComponent
 {
-    /// So many seconds after they came places are shown: enough for a lost packet between two late ones.
-    public const double Late = 0.13;
-
     const int Kept = 16;
 
     /// Ms from one place to the next. So long before the first one the object stood where it was spawned.
@@ -16,6 +13,9 @@ public sealed class ReplicatedPlace : NetComponent
 
     readonly (uint Ms, Vector2 At)[] known = new (uint, Vector2)[Kept];
     int count;
+
+    /// How fast the object is seen to move on a client, in units a second.
+    public Vector2 Velocity { get; private set; }
 
     /// Where the server decides, nothing else may push.
     protected internal override void OnSpawned()
@@ -42,7 +42,9 @@ public sealed class ReplicatedPlace : NetComponent
         if (later > 0 && (int)(known[later].Ms - ms) > 0)
         {
             var (before, from) = known[later - 1];
-            at = from + (at - from) * (((int)(ms - before) + part) / (int)(known[later].Ms - before));
+            var apart = (int)(known[later].Ms - before);
+            Velocity = (at - from) * (1000f / apart);
+            at = from + (at - from) * (((int)(ms - before) + part) / apart);
         }
         SceneObject.Position = new(at, SceneObject.Position.Z);
     }

@@ -136,7 +136,7 @@ partial class ServerSession
         var clock = Network.App.Clock;
         nextPlaces = Math.Max(nextPlaces + PlacesInterval, clock.FrameTime);
         // Not the frame's own time: between two steps nobody has moved, and a walk would look uneven.
-        var moment = (uint)(long)(clock.StepTime * 1000);
+        var moment = (uint)(long)Math.Round(clock.StepTime * 1000);
         foreach (var client in admitted)
         {
             if (client.Leaving) continue;

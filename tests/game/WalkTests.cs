@@ -67,6 +67,23 @@ public class WalkTests
         Assert.Equal(RoomId.Engineering, own.SceneObject.Get<HobrinCharacter>()!.RoomId);
     }
 
+    /// The server's news, early or late, don't make an even walk tremble.
+    [Fact]
+    public void OwnWalkIsEven()
+    {
+        using var station = new Station();
+        (station.Medium.Delay, station.Medium.Jitter, station.Medium.Loss) = (0.08, 0.03, 0.02);
+        var (_, own, steering) = Steered(station);
+        steering.Value = new(-1, 0);
+        station.Seconds(0.4);
+        for (var frame = 0; frame < 60; frame++)
+        {
+            var before = own.PresentationPosition.X;
+            station.Tick();
+            Assert.InRange(before - own.PresentationPosition.X, 0.037, 0.05);
+        }
+    }
+
     /// Another player sees even steps, and nobody runs through anybody.
     [Fact]
     public void OthersMoveEvenlyAndBlockEachOther()

@@ -26,7 +26,6 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     ISocialChannel? channel;
     SceneObject? visual;
     MatchSession? session;
-    LateMotion? drawnMotion;
 
     public string AuthoritativeHobrinId => hobrinId.Value;
     public string PlayerName => playerName.Value;
@@ -98,14 +97,12 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
         if (keyboard is not null) keyboard.Enabled = false;
         hobrin.SetInputSource(null);
         prediction = null;
-        drawnMotion = null;
         hasSnapshot = false;
     }
 
     protected override void OnUpdate()
     {
         if (IsSpawned && IsOwner && IsClient) SendInput();
-        drawnMotion?.Take(Velocity, Facing, App.Clock.FrameTime);
     }
 
     protected override void OnFixedStep()
@@ -132,10 +129,10 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     void SpawnOnClient()
     {
         hobrin.SetMotionState(this);
-        drawnMotion = IsOwner || IsServer ? null : new(MaxSpeed);
+        ICharacterMotionState drawn = !IsOwner && !IsServer && SceneObject.Get<ReplicatedPlace>() is { } place ? new ShownMotion(this, place) : this;
         var views = new List<CharacterAnimationView>();
         SceneObject.GetAllBelow(views);
-        foreach (var view in views) view.SetMotionState(drawnMotion ?? (ICharacterMotionState)this);
+        foreach (var view in views) view.SetMotionState(drawn);
         hobrinId.Changed += OnIdentity;
         OnIdentity("", hobrinId.Value);
     }
