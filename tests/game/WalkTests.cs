@@ -32,6 +32,7 @@ public class WalkTests
             worst = Math.Max(worst, own.VisibleCorrection);
             if (frame == 90) steering.Value = new(-1, 1);
             if (frame == 180) steering.Value = default;
+            if (frame == 181) Assert.InRange(own.Velocity.Length(), 0, 2.2f);
         }
         station.Seconds(1);
         Assert.InRange(worst, 0, 0.3);
