@@ -15,6 +15,7 @@ static class Match
     {
         Tick(report);
         foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);
+        Evenness(report);
         ClientFrame(report);
     }
 
@@ -55,6 +56,41 @@ static class Match
         }
         report.Add($"correction-{delay}ms-largest", largest, "world units");
         report.Add($"correction-{delay}ms-mean", sum / frames, "world units");
+    }
+
+    /// How evenly a walk looks on a bad line, to the walker himself and to another player: how far a frame's step is from the even one.
+    static void Evenness(Report report)
+    {
+        using var station = new Station();
+        (station.Medium.Delay, station.Medium.Jitter, station.Medium.Loss) = (0.08, 0.03, 0.02);
+        var (walker, steering) = Walker(station, 0);
+        var other = station.Joined("Watcher").Character(walker.Network.LocalClientId)!;
+        NetworkCharacter[] seen = [walker.Own!, other];
+        var (largest, squares, before) = (new double[2], new double[2], new float[2]);
+        const int turns = 40, frames = 60;
+        for (var turn = 0; turn < turns; turn++)
+        {
+            var way = turn % 2 == 0 ? -1 : 1;
+            steering.Value = new(way, 0);
+            station.Seconds(0.6);
+            for (var frame = 0; frame < frames; frame++)
+            {
+                for (var i = 0; i < seen.Length; i++) before[i] = seen[i].PresentationPosition.X;
+                station.Tick();
+                for (var i = 0; i < seen.Length; i++)
+                {
+                    var off = Math.Abs(seen[i].PresentationPosition.X - before[i] - way * seen[i].MaxSpeed / 60);
+                    largest[i] = Math.Max(largest[i], off);
+                    squares[i] += off * off;
+                }
+            }
+        }
+        for (var i = 0; i < seen.Length; i++)
+        {
+            var name = i == 0 ? "own-step" : "other-step";
+            report.Add(name + "-largest", largest[i], "world units");
+            report.Add(name + "-mean", Math.Sqrt(squares[i] / (turns * frames)), "world units");
+        }
     }
 
     /// A whole frame of a client that sees everybody, drawn without a graphics card.

@@ -21,6 +21,9 @@ public sealed class Clock
     /// When this frame began; stays the same within the frame.
     public double FrameTime { get; private set; }
 
+    /// The moment that the fixed steps have come to: where everything stands that they move.
+    public double StepTime { get; private set; }
+
     /// From the beginning of the last frame to the beginning of this one.
     public double Delta { get; private set; }
 
@@ -43,6 +46,9 @@ public sealed class Clock
         FrameTime = Seconds(now - start);
         FrameNumber++;
     }
+
+    /// So much of this frame's time is left for later steps.
+    internal void EndSteps(long left) => StepTime = FrameTime - Seconds(left);
 
     static double Seconds(long ticks) => (double)ticks / TimeSource.TicksPerSecond;
 }

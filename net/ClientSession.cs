@@ -32,8 +32,8 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
 
     public override void PreUpdate()
     {
-        var shown = clock.Shown(Network.App.Clock.FrameTime);
-        foreach (var each in Network.Objects.All) each.Place?.Show(shown);
+        var (ms, part) = clock.Shown(Network.App.Clock.FrameTime);
+        foreach (var each in Network.Objects.All) each.Place?.Show(ms, part);
     }
 
     public override void Send()

@@ -3,7 +3,7 @@ using Pelmora.Engine.Collision;
 
 namespace Pelmora.Net;
 
-/// The object stands where it stands on the server, a tenth of a second later.
+/// The object stands where it stood on the server a little while ago.
 public sealed class ReplicatedPlace : NetComponent
 {
     const int Kept = 16;
@@ -13,6 +13,9 @@ public sealed class ReplicatedPlace : NetComponent
 
     readonly (uint Ms, Vector2 At)[] known = new (uint, Vector2)[Kept];
     int count;
+
+    /// How fast the object is seen to move on a client, in units a second.
+    public Vector2 Velocity { get; private set; }
 
     /// Where the server decides, nothing else may push.
     protected internal override void OnSpawned()
@@ -30,7 +33,7 @@ public sealed class ReplicatedPlace : NetComponent
     }
 
     /// Between two known places, never beyond the newest. Called every frame: somebody may have moved the object away.
-    internal void Show(uint ms)
+    internal void Show(uint ms, float part)
     {
         if (count == 0) return;
         var later = count - 1;
@@ -39,7 +42,9 @@ public sealed class ReplicatedPlace : NetComponent
         if (later > 0 && (int)(known[later].Ms - ms) > 0)
         {
             var (before, from) = known[later - 1];
-            at = from + (at - from) * ((float)(int)(ms - before) / (int)(known[later].Ms - before));
+            var apart = (int)(known[later].Ms - before);
+            Velocity = (at - from) * (1000f / apart);
+            at = from + (at - from) * (((int)(ms - before) + part) / apart);
         }
         SceneObject.Position = new(at, SceneObject.Position.Z);
     }

@@ -133,8 +133,10 @@ partial class ServerSession
     /// The places of all that stands still, too: a lost last one would leave somebody beside where he is.
     void SendPlaces()
     {
-        var now = Network.App.Clock.FrameTime;
-        nextPlaces = Math.Max(nextPlaces + PlacesInterval, now);
+        var clock = Network.App.Clock;
+        nextPlaces = Math.Max(nextPlaces + PlacesInterval, clock.FrameTime);
+        // Not the frame's own time: between two steps nobody has moved, and a walk would look uneven.
+        var moment = (uint)(long)Math.Round(clock.StepTime * 1000);
         foreach (var client in admitted)
         {
             if (client.Leaving) continue;
@@ -143,7 +145,7 @@ partial class ServerSession
             {
                 if (each.Place is null || !each.Observers.ContainsKey(client.Id)) continue;
                 if (Scratch.Length + LargestPlace > ITransport.LargestMotion) Leave(client);
-                if (Scratch.Length == 0) Scratch.Byte((byte)MessageKind.Places).UInt32((uint)(long)(now * 1000));
+                if (Scratch.Length == 0) Scratch.Byte((byte)MessageKind.Places).UInt32(moment);
                 var at = each.SceneObject.Position;
                 Scratch.Packed(each.Id).Float(at.X).Float(at.Y);
             }

@@ -10,9 +10,9 @@ static class Casts
 
     static readonly ConcurrentDictionary<object, Cast> made = new();
 
-    /// Walking has six steps; standing has two breaths.
+    /// Walking comes round after `Crew.Steps`; standing has two breaths.
     public static Cast Of(Facing facing, bool walks, int phase) =>
-        made.GetOrAdd((facing, walks, phase), _ => Kiln.Fire(new Figure(facing, walks, phase), Figure.Frame, Grain));
+        made.GetOrAdd((facing, walks, phase), _ => Kiln.Fire(new Figure(facing, walks, phase), Figure.Frame, Grain, spot: .30f));
 
     public static Cast Of(Piece piece) => made.GetOrAdd(piece, _ => Kiln.Fire(new Furniture(piece), Furniture.Frame, Grain));
     public static Cast Of(Filling filling, float half) => made.GetOrAdd((filling, half), _ => Kiln.Fire(new Bay(filling, half), Bay.Frame(half), Grain));

@@ -5,7 +5,7 @@ namespace Pelmora.Forge.Station;
 /// The crew, standing, walking and falling; how each looks undyed, and its cloth alone, ready to be dyed.
 sealed class Crew : Product
 {
-    public const int Breaths = 2, Steps = 6, Falls = 3;
+    public const int Breaths = 2, Steps = 10, Falls = 3;
 
     public override void Make(Output output)
     {

@@ -15,17 +15,30 @@ readonly struct Figure : ISolid
 
     const float Size = .97f;                // makes it 0.95 high on the screen
 
-    readonly float sin, cos, swing, left, right, bob, drag;
+    /// For this part of a cycle a foot stands on the floor, and so far it gets there from front to back: as far as the
+    /// floor passes beneath somebody who walks at full speed. So no foot slides.
+    const float Stands = .28f, Stride = .30f;
 
-    /// Walking has six phases and comes round after the sixth; standing has two breaths.
+    readonly float sin, cos, swing, bob, drag;
+    readonly (float Ahead, float High) left, right;
+
+    /// Walking comes round after its last step; standing has two breaths.
     public Figure(Facing facing, bool walks, int phase)
     {
-        (sin, cos) = SinCos(facing switch { Facing.DownRight => 42, Facing.Right => 76, Facing.UpRight => 134, Facing.Up => 180, Facing.Left => -76, _ => 0 } * PI / 180);
+        (sin, cos) = SinCos(facing switch { Facing.DownRight => 42, Facing.Right => 76, Facing.UpRight => 124, Facing.Up => 180, Facing.Left => -76, _ => 0 } * PI / 180);
         if (!walks) { bob = phase * -.008f; return; }
-        var (s, c) = SinCos((phase + .5f) / 6 * Tau);
-        (swing, left, right) = (s, Max(0, c) * .06f, Max(0, -c) * .06f);
-        bob = .020f * Abs(c);
+        var time = (phase + .5f) / Crew.Steps;
+        (left, right) = (Foot(time), Foot((time + .5f) % 1));
+        (swing, var up) = SinCos(time * Tau);
+        bob = .020f * Abs(up);
         drag = .045f;
+    }
+
+    static (float Ahead, float High) Foot(float time)
+    {
+        if (time < Stands) return (Stride * (.5f - time / Stands), 0);
+        var through = (time - Stands) / (1 - Stands);
+        return (Stride * (Ease(0, 1, through) - .5f), .075f * Sin(through * PI));
     }
 
     public Touch At(Vector3 p)
@@ -37,7 +50,7 @@ readonly struct Figure : ISolid
     Touch Whole(Vector3 p)
     {
         p = new(p.X * cos + p.Y * sin, p.Y * cos - p.X * sin, p.Z);     // from here on it looks towards -y
-        var boots = Min(Boot(p - new Vector3(-.078f, -.03f - swing * .095f, left)), Boot(p - new Vector3(.078f, -.03f + swing * .095f, right)));
+        var boots = Min(Boot(p - new Vector3(-.078f, -.03f, 0), left), Boot(p - new Vector3(.078f, -.03f, 0), right));
         var all = new Touch(boots, Stuff.Leather);
         p.Z -= bob;
         var head = p - new Vector3(0, -.01f, .835f);
@@ -45,7 +58,12 @@ readonly struct Figure : ISolid
         return all | (Ball(head, .30f) > .1f ? new(Ball(head, .30f), Stuff.Wool) : Head(head));
     }
 
-    static float Boot(Vector3 p) => Min(Egg(p - new Vector3(0, 0, .055f), new(.062f, .092f, .058f)), Rod(p, new(0, .022f, .055f), new(0, .022f, .125f), .047f));
+    /// Its shaft leans towards the hip above.
+    static float Boot(Vector3 p, (float Ahead, float High) foot)
+    {
+        p -= new Vector3(0, -foot.Ahead, foot.High);
+        return Min(Egg(p - new Vector3(0, 0, .055f), new(.062f, .092f, .058f)), Rod(p, new(0, .022f, .055f), new(0, .022f + .4f * foot.Ahead, .145f), .047f));
+    }
 
     Touch Mantle(Vector3 p)
     {

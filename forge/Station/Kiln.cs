@@ -1,6 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 using static System.MathF;
+using static Pelmora.Forge.Station.Solid;
 
 namespace Pelmora.Forge.Station;
 
@@ -38,8 +39,9 @@ static class Kiln
     static readonly Vector3 Warm = new(1, .95f, .86f), Cool = new(.13f, .19f, .23f);
 
     /// The frame is what the picture shows, in world units around the pivot, as Skia counts: (left, -top, right, -bottom).
-    /// Feet tells how far below the pivot the thing stands on the floor.
-    public static Cast Fire<T>(T solid, SKRect frame, float scale, float feet = 0) where T : struct, ISolid
+    /// Feet tells how far below the pivot the thing stands on the floor, spot how far the dark reaches beneath something
+    /// that hardly touches it.
+    public static Cast Fire<T>(T solid, SKRect frame, float scale, float feet = 0, float spot = 0) where T : struct, ISolid
     {
         int width = (int)Ceiling(frame.Width * scale), height = (int)Ceiling(frame.Height * scale);
         var picture = new uint[width * height]; var cloth = new uint[width * height];
@@ -53,7 +55,7 @@ static class Kiln
                 {
                     var from = Start(frame.Left + (column + .25f + .5f * (part & 1)) * frame.Width / width, feet - frame.Top - (row + .25f + .5f * (part >> 1)) * frame.Height / height);
                     var hit = March(solid, from);
-                    if (hit.Stuff == Stuff.Floor) colour = (Shadow(solid, from + Look * hit.Distance), default);
+                    if (hit.Stuff == Stuff.Floor) colour = (Shadow(solid, from + Look * hit.Distance, spot), default);
                     else if (hit.Stuff != last.Stuff || Abs(hit.Distance - last.Distance) > .008f) colour = Shade(solid, from + Look * hit.Distance, hit.Stuff);
                     last = hit;
                     seen += colour.All; dyed += colour.Cloth;
@@ -84,10 +86,12 @@ static class Kiln
         return new(floor, Stuff.Floor);
     }
 
-    static Vector4 Shadow<T>(T solid, Vector3 floor) where T : struct, ISolid
+    static Vector4 Shadow<T>(T solid, Vector3 floor, float spot) where T : struct, ISolid
     {
         var near = solid.At(floor + new Vector3(-.045f, -.01f, .02f)).Distance;
-        return new(0, 0, 0, Max(0, .5f * Exp(-Max(near, 0) / .040f) - .015f));
+        var contact = Max(0, .5f * Exp(-Max(near, 0) / .040f) - .015f);
+        var beneath = spot > 0 ? .42f * Ease(spot, 0, Flat(floor - new Vector3(.025f, 0, 0))) : 0;
+        return new(0, 0, 0, 1 - (1 - contact) * (1 - beneath));
     }
 
     static (Vector4, Vector4) Shade<T>(T solid, Vector3 p, Stuff stuff) where T : struct, ISolid

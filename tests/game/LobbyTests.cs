@@ -129,6 +129,19 @@ public class LobbyTests
         }
     }
 
+    /// Also to somebody who only waits for the list; and the word goes when the service is back.
+    [Fact]
+    public void TellsThatTheServiceIsAway()
+    {
+        using var station = new Station();
+        var away = true;
+        station.Web.Answer = request => request.Path.StartsWith("/internal") ? (200, "") : away ? (503, "") : (200, "{}");
+        var (_, view, _) = Lobby(station);
+        station.Until(() => view.Status == NoNetwork, 20);
+        away = false;
+        station.Until(() => view.Status.StartsWith("Choose an expedition"), 20);
+    }
+
     [Fact]
     public void FreshRoundWaitsForAFreeServer()
     {

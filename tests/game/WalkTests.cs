@@ -1,4 +1,5 @@
 using System.Numerics;
+using Pelmora.Engine.Drawing;
 
 namespace Pelmora.Match;
 
@@ -31,6 +32,7 @@ public class WalkTests
             worst = Math.Max(worst, own.VisibleCorrection);
             if (frame == 90) steering.Value = new(-1, 1);
             if (frame == 180) steering.Value = default;
+            if (frame == 181) Assert.InRange(own.Velocity.Length(), 0, 2.2f);
         }
         station.Seconds(1);
         Assert.InRange(worst, 0, 0.3);
@@ -66,12 +68,29 @@ public class WalkTests
         Assert.Equal(RoomId.Engineering, own.SceneObject.Get<HobrinCharacter>()!.RoomId);
     }
 
+    /// The server's news, early or late, don't make an even walk tremble.
+    [Fact]
+    public void OwnWalkIsEven()
+    {
+        using var station = new Station();
+        (station.Medium.Delay, station.Medium.Jitter, station.Medium.Loss) = (0.08, 0.03, 0.02);
+        var (_, own, steering) = Steered(station);
+        steering.Value = new(-1, 0);
+        station.Seconds(0.4);
+        for (var frame = 0; frame < 60; frame++)
+        {
+            var before = own.PresentationPosition.X;
+            station.Tick();
+            Assert.InRange(before - own.PresentationPosition.X, 0.037, 0.05);
+        }
+    }
+
     /// Another player sees even steps, and nobody runs through anybody.
     [Fact]
     public void OthersMoveEvenlyAndBlockEachOther()
     {
         using var station = new Station();
-        (station.Medium.Delay, station.Medium.Loss, station.Medium.Jitter) = (0.08, 0.02, 0.01);
+        (station.Medium.Delay, station.Medium.Loss, station.Medium.Jitter) = (0.08, 0.02, 0.03);
         var (_, _, steering) = Steered(station);
         var watcher = station.Joined("Ines");
         var seen = watcher.Character(1)!.SceneObject;
@@ -81,7 +100,7 @@ public class WalkTests
         for (var frame = 0; frame < 60; frame++)
         {
             station.Tick();
-            Assert.InRange(last - seen.Position.X, 0.02, 0.07);
+            Assert.InRange(last - seen.Position.X, 0.037, 0.05);
             last = seen.Position.X;
         }
 
@@ -90,6 +109,29 @@ public class WalkTests
         var blocked = station.Server.Character(1)!.SceneObject.Position;
         var standing = station.Server.Character(2)!.SceneObject.Position;
         Assert.True(Vector3.Distance(blocked, standing) > PlayerTemplate.CapsuleSize.X - 0.01f);
+    }
+
+    /// Feet walk when the character moves, not when the news of it comes.
+    [Fact]
+    public void OthersWalkWhileTheyMove()
+    {
+        using var station = new Station();
+        (station.Medium.Delay, station.Medium.Loss) = (0.08, 0.02);
+        var (_, _, steering) = Steered(station);
+        var seen = station.Joined("Ines").Character(1)!.SceneObject;
+        var feet = seen.Child("Visual")!.Get<SpriteAnimator>()!;
+        var (walked, slid) = (0, 0);
+        for (var frame = 0; frame < 240; frame++)
+        {
+            steering.Value = new(frame % 80 < 40 ? frame < 120 ? 1 : -1 : 0, 0);
+            var before = seen.Position.X;
+            station.Tick();
+            var moves = Math.Abs(seen.Position.X - before) > 0.002f;
+            if (moves != feet.State.Contains("Walk")) slid++;
+            else if (moves) walked++;
+        }
+        Assert.InRange(walked, 100, 140);
+        Assert.InRange(slid, 0, 12);
     }
 
     [Fact]

@@ -18,7 +18,7 @@ public sealed class CharacterMotor2D : Component, ICharacterMotionState
 
     public FacingDirection Facing { get; private set; }
     public Vector2 Velocity => body?.Velocity ?? default;
-    public bool IsMoving => Velocity.LengthSquared() > 0.0025f;
+    public bool IsMoving => Moves(Velocity);
     public Vector2 Position => new(SceneObject.Position.X, SceneObject.Position.Y);
 
     /// Clockwise from down; a direction half-way between two goes to the even one.
@@ -34,6 +34,9 @@ public sealed class CharacterMotor2D : Component, ICharacterMotionState
         if (!float.IsFinite(input.X) || !float.IsFinite(input.Y)) return default;
         return input.LengthSquared() > 1 ? Vector2.Normalize(input) : input;
     }
+
+    /// Slower than this nobody walks.
+    public static bool Moves(Vector2 velocity) => velocity.LengthSquared() > 0.0025f;
 
     /// Only an intent of some size turns the character.
     public static bool Turns(Vector2 input) => input.LengthSquared() > 0.01f;

@@ -7,8 +7,11 @@ namespace Pelmora.Match;
 /// The drawings of a character for each state: standing and walking, in the six directions that are not mirrored.
 static class CharacterPictures
 {
-    const int Breaths = 2, Steps = 6;
-    const float BreathsPerSecond = 1 / 1.2f, StepsPerSecond = 12;
+    const int Breaths = 2, Steps = 10;
+
+    /// At full speed; with this pace the drawn feet stand still on the floor.
+    const float StepsPerSecond = 25;
+    const float BreathsPerSecond = 1 / 1.2f;
 
     sealed class Known { public SpriteFrames? Frames; }
 

@@ -42,7 +42,7 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
 
     public Vector2 Velocity => prediction?.Velocity ?? (IsServer ? motor.Velocity : velocity.Value);
     public FacingDirection Facing => prediction?.Facing ?? (IsServer ? motor.Facing : ReadFacing(facing.Value));
-    public bool IsMoving => Velocity.LengthSquared() > 0.0025f;
+    public bool IsMoving => CharacterMotor2D.Moves(Velocity);
     public float MaxSpeed => motor.MaxSpeed;
 
     public bool CanMove => session is not { IsSocial: true }
@@ -129,9 +129,10 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     void SpawnOnClient()
     {
         hobrin.SetMotionState(this);
+        ICharacterMotionState drawn = !IsOwner && !IsServer && SceneObject.Get<ReplicatedPlace>() is { } place ? new ShownMotion(this, place) : this;
         var views = new List<CharacterAnimationView>();
         SceneObject.GetAllBelow(views);
-        foreach (var view in views) view.SetMotionState(this);
+        foreach (var view in views) view.SetMotionState(drawn);
         hobrinId.Changed += OnIdentity;
         OnIdentity("", hobrinId.Value);
     }

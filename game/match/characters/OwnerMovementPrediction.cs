@@ -16,6 +16,11 @@ public sealed class OwnerMovementPrediction
     const float LongestCorrection = 0.75f;
     const int MostSamples = 128;
 
+    /// Snapshots come unevenly, and the server counts time in whole steps. When they find the character ahead or behind on
+    /// its way by what it walks in so many seconds, that is no mistake. Following at once would make an even walk tremble,
+    /// so only this share of it is taken over.
+    const float Unevenness = 0.04f, Trust = 0.1f;
+
     readonly List<InputSample> history = new(MostSamples + 1);
     readonly CollisionWorld world;
     readonly CharacterMotor2D motor;
@@ -41,14 +46,7 @@ public sealed class OwnerMovementPrediction
     public FacingDirection Facing { get; private set; }
 
     /// Where the body is drawn: never inside a wall, also while a correction fades.
-    public Vector2 RenderedPosition
-    {
-        get
-        {
-            var unused = Vector2.Zero;
-            return world.Slide(capsule, Position, correction, ref unused);
-        }
-    }
+    public Vector2 RenderedPosition => Slide(Position, correction);
 
     /// How far the drawn body is from the predicted one.
     public float Correction => correction.Length();
@@ -83,8 +81,15 @@ public sealed class OwnerMovementPrediction
         lastSnapshot = snapshot;
         lastSnapshotAt = lastAdvancedAt = now;
         var drawn = RenderedPosition;
+        var predicted = Position;
         (Position, Velocity, Facing) = (position, velocity, facing);
         Replay(acknowledged, applied, now);
+        if (Velocity.Length() is > 0 and var speed)
+        {
+            var way = Velocity / speed;
+            var ahead = Vector2.Dot(Position - predicted, way);
+            if (Math.Abs(ahead) < speed * Unevenness) Position = Slide(Position, way * ahead * (Trust - 1));
+        }
         correction = drawn - Position;
         if (silence > SnapshotTimeout || correction.LengthSquared() > LongestCorrection * LongestCorrection) correction = default;
     }
@@ -108,6 +113,12 @@ public sealed class OwnerMovementPrediction
             input = sample.Input;
         }
         if (time < now) Simulate(input, now - time);
+    }
+
+    Vector2 Slide(Vector2 from, Vector2 way)
+    {
+        var unused = Vector2.Zero;
+        return world.Slide(capsule, from, way, ref unused);
     }
 
     void Simulate(Vector2 input, double seconds)

@@ -19,6 +19,10 @@ public sealed class LobbyMenuController : Component
     LobbyApiClient api = null!;
     bool refreshing, rematching;
 
+    /// What the status says of a list that didn't come; the next list that does takes it back.
+    string? listFailure;
+    int listsMissed;
+
     protected override void OnWake()
     {
         view = SceneObject.Get<LobbyMenuView>()!;
@@ -117,6 +121,7 @@ public sealed class LobbyMenuController : Component
     void Fail(string? error)
     {
         view.Busy = false;
+        listFailure = null;
         view.Status = string.IsNullOrEmpty(error) ? "The request failed. Please try again." : error;
     }
 
@@ -138,9 +143,15 @@ public sealed class LobbyMenuController : Component
                 list =>
                 {
                     view.Rooms = list.lobbies ?? [];
-                    if (!view.Busy && (showStatus || view.Status == LobbyMenuView.FetchingRooms)) view.Status = Welcome;
+                    if (!view.Busy && (showStatus || view.Status == LobbyMenuView.FetchingRooms || view.Status == listFailure)) view.Status = Welcome;
+                    listsMissed = 0;
                 },
-                failure => { if (showStatus && !view.Busy) view.Status = failure; }));
+                failure =>
+                {
+                    // The very first look can come before the service is up: no reason to frighten anybody.
+                    var still = view.Status == LobbyMenuView.FetchingRooms && ++listsMissed > 1;
+                    if ((showStatus || still) && !view.Busy) view.Status = listFailure = failure;
+                }));
         }
         finally { refreshing = false; }
     }

@@ -57,7 +57,8 @@ public static class MainHall
     {
         var thing = House.Stand(scene, name, sprite, at).SceneObject;
         thing.Add<WorldEntity>(entity => (entity.EntityId, entity.RoomId) = (id, room));
-        thing.Add<BoxCollider>(box => box.Size = solid);
+        // Behind the foot of the drawing: whoever leans on the thing from the north stands behind it in the picture, too.
+        thing.Add<BoxCollider>(box => (box.Size, box.Offset) = (solid, new(0, solid.Y / 2)));
         return thing;
     }
 }

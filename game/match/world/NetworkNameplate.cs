@@ -8,6 +8,9 @@ namespace Pelmora.Match;
 /// A character's name above its head. The first nameplate of a frame lays out all of them together.
 public sealed class NetworkNameplate : Component
 {
+    /// More letters than these are written smaller, so that first and last name fit.
+    const int LongName = 9;
+
     static readonly Vector3 aboveHead = new(0, 1.1f, 0);
 
     sealed class Plates
@@ -82,6 +85,7 @@ public sealed class NetworkNameplate : Component
         }
         if (label.Parent != layer) layer.Add(label);
         label.Text = character.PlayerName;
+        label.Classes.Set("long", character.PlayerName.Length > LongName);
         PelmoraUI.WorldLabel(label, character.PresentationPosition + aboveHead, NameplateLayoutRules.Width);
         return label.Style.Display != Display.None;
     }
