@@ -60,6 +60,19 @@ public class MatchServerTests
     }
 
     [Theory]
+    [InlineData("Nowhere")]
+    [InlineData("Broken")]
+    public void EndsWithoutAScene(string scene)
+    {
+        using var station = new Station(start: false);
+        station.Server.App.Scenes.Register("Broken", _ => throw new FileNotFoundException("A picture is missing."));
+        station.Server.Session.ClientSettings.gameplayScene = scene;
+        station.Tick(2);
+        Assert.Equal(4, station.Server.App.ExitCode);
+        Assert.EndsWith("HOBRIN: could not load the gameplay scene.\n", station.Server.Log);
+    }
+
+    [Theory]
     [InlineData(2, 0)]
     [InlineData(3, 6)]
     public void TriesThreeTimesToReportReady(int failures, int exitCode)

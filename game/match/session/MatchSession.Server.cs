@@ -38,7 +38,7 @@ partial class MatchSession
         var started = network.StartServer(IPAddress.Any, port);
         Diagnostic("server-start", $"started={started} port={port}");
         if (!started) { Fail(Exit.NoPort, "HOBRIN: could not bind the game server transport."); yield break; }
-        if (!network.LoadScene(GameplayScene)) { Fail(Exit.NoScene, "HOBRIN: could not load the gameplay scene."); yield break; }
+        if (!LoadGameplay()) { Fail(Exit.NoScene, "HOBRIN: could not load the gameplay scene."); yield break; }
 
         var deadline = App.Clock.RealTime + SceneSeconds;
         while (!gameplayLoaded)
@@ -56,6 +56,17 @@ partial class MatchSession
         if (!ready) { App.Quit((int)Exit.NotReady); yield break; }
         App.Log.Message($"HOBRIN_READY match={MatchId} room={RoomCode} port={port}");
         yield return heartbeats = StartRoutine(SendHeartbeats());
+    }
+
+    /// A scene that can't be built is as good as none: without one nobody could ever join.
+    bool LoadGameplay()
+    {
+        try { return network.LoadScene(GameplayScene); }
+        catch (Exception error)
+        {
+            App.Log.Exception(error);
+            return false;
+        }
     }
 
     IEnumerator<IWait> SendHeartbeats()
