@@ -17,6 +17,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
     /// With those that are just closing; beyond them nobody is answered, so that a flood costs no memory.
     const int MostPeers = 512;
 
+    /// How often the library looks after its links, in ms. Without any there is little to do.
+    const int Busy = 15, Idle = 100;
+
     /// Closing a socket may take so many ms.
     const int SocketEnd = 100;
     static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
@@ -76,7 +79,11 @@ public sealed class UdpTransport : ITransport, INetEventListener
             manager = done.IsCompletedSuccessfully ? done.Result : null;
             if (manager is null) events.Closed(0, LinkEnd.Unreachable, "");
         }
-        manager?.PollEvents();
+        if (manager is not null)
+        {
+            manager.PollEvents();
+            manager.UpdateTime = links.Count > 0 ? Busy : Idle;
+        }
         secure?.Sweep();
     }
 

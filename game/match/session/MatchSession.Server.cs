@@ -11,6 +11,9 @@ partial class MatchSession
     const double SceneSeconds = 20;
     const double HeartbeatSeconds = 2;
     const int Attempts = 3;
+
+    /// Frames a second: an empty server only listens for whoever knocks.
+    const int ServingRate = 60, EmptyRate = 20;
     const int SecretBytes = 32;
 
     /// Why a match server ends by itself.
@@ -27,11 +30,8 @@ partial class MatchSession
     public IEnumerator<IWait> StartDedicatedServer()
     {
         if (!Configure()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid dedicated server configuration."); yield break; }
-        if (IsSocial)
-        {
-            App.Frame.TargetRate = 60;
-            if (!PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
-        }
+        if (IsSocial && !PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
+        App.Frame.TargetRate = ServingRate;
         SocialVisibilitySystem.Ensure(network);
 
         network.Approve = Approve;
@@ -73,6 +73,7 @@ partial class MatchSession
     {
         var failures = 0;
         readyAt = App.Clock.RealTime;
+        SetPace();
         while (network.IsServer && !finishing)
         {
             yield return Wait.Seconds(HeartbeatSeconds);
@@ -93,6 +94,8 @@ partial class MatchSession
             }
         }
     }
+
+    void SetPace() => App.Frame.TargetRate = network.ConnectedClientIds.Count > 0 ? ServingRate : EmptyRate;
 
     void Fail(Exit code, string message)
     {

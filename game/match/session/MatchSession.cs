@@ -69,14 +69,16 @@ public sealed partial class MatchSession : Component
 
     void OnClientConnected(ulong client)
     {
-        if (network.IsServer) Arrived(client);
-        else EnterMatch(client);
+        if (!network.IsServer) { EnterMatch(client); return; }
+        SetPace();
+        Arrived(client);
     }
 
     void OnClientDisconnected(ulong client)
     {
-        if (network.IsServer) Left(client);
-        else LoseMatch(client);
+        if (!network.IsServer) { LoseMatch(client); return; }
+        SetPace();
+        Left(client);
     }
 
     void OnSceneChanged(SceneEvent change, ulong client, string scene)
