@@ -113,6 +113,19 @@ public class MatchServerTests
         Assert.Equal($$"""{"currentPlayers":1,"serverState":"Running","connectedNonces":["{{1:x32}}"],"connectedHobrinIds":["{{1001:x32}}"],"connectedObserverSessions":[]}""", station.Web.To("/heartbeat").Last().Body);
     }
 
+    [Fact]
+    public void RestsWhileNobodyIsThere()
+    {
+        using var station = new Station();
+        var frame = station.Server.App.Frame;
+        station.Tick();
+        Assert.Equal(20, frame.TargetRate);
+        var client = station.Joined();
+        Assert.Equal(60, frame.TargetRate);
+        client.App.Do(client.Session.Disconnect);
+        station.Until(() => frame.TargetRate == 20);
+    }
+
     [Theory]
     [InlineData(false, 595, 610)]
     [InlineData(true, 55, 70)]
