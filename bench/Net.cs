@@ -88,21 +88,30 @@ static class Net
             Console.WriteLine(served.Port);
             var orders = Task.Run(Console.ReadLine);
             var clock = Stopwatch.StartNew();
-            var (processor, allocated, since) = (TimeSpan.Zero, 0L, 0.0);
+            var (processor, since, allocated) = (TimeSpan.Zero, 0.0, 0L);
+            var seconds = new List<long>(100);
             for (var frame = 0; ; frame++)
             {
                 served.Tick(frame);
+                if (frame % 60 == 0)
+                {
+                    var total = GC.GetTotalAllocatedBytes(true);
+                    seconds.Add(total - allocated);
+                    allocated = total;
+                }
                 if (orders.IsCompleted)
                 {
                     var now = Environment.CpuUsage.TotalTime;
-                    var seconds = clock.Elapsed.TotalSeconds - since;
                     if (orders.Result != "begin")
                     {
-                        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{(now - processor).TotalMilliseconds / seconds} {(GC.GetTotalAllocatedBytes(true) - allocated) / seconds}"));
+                        // The middle one: a machine that stumbles, and the orders themselves, take memory in single seconds.
+                        seconds.Sort();
+                        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{(now - processor).TotalMilliseconds / (clock.Elapsed.TotalSeconds - since)} {seconds[seconds.Count / 2]}"));
                         return;
                     }
                     orders = Task.Run(Console.ReadLine);
-                    (processor, allocated, since) = (now, GC.GetTotalAllocatedBytes(true), clock.Elapsed.TotalSeconds);
+                    seconds.Clear();
+                    (processor, since) = (now, clock.Elapsed.TotalSeconds);
                 }
                 var rest = (frame + 1) / 60.0 - clock.Elapsed.TotalSeconds;
                 if (rest > 0) Thread.Sleep(TimeSpan.FromSeconds(rest));

@@ -46,10 +46,17 @@ static class Village
         }, app.Tick, Frames, () => Dress(false), () => Dress(true));
         Dress(false);
 
-        for (var i = 0; i < 100; i++) app.Tick();
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        for (var i = 0; i < 500; i++) app.Tick();
-        report.Add("allocation", (GC.GetAllocatedBytesForCurrentThread() - before) / 500.0, "bytes a frame");
+        // An animal that appears brings memory with it; the median tells what every frame takes.
+        var taken = new long[500];
+        for (var i = -100; i < taken.Length; i++)
+        {
+            var before = GC.GetAllocatedBytesForCurrentThread();
+            app.Tick();
+            if (i >= 0) taken[i] = GC.GetAllocatedBytesForCurrentThread() - before;
+        }
+        report.Add("allocation-mean", taken.Average(), "bytes a frame");
+        Array.Sort(taken);
+        report.Add("allocation", taken[taken.Length / 2], "bytes a frame");
     }
 
     static App Open(params string[] arguments)

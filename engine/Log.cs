@@ -50,9 +50,9 @@ public sealed class Log
                 output.Flush();
             }
         }
-        catch (IOException)
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // A full disk costs the log, not the match.
+            // A full disk or a closed output costs the log, not the match.
         }
         if (Environment.CurrentManagedThreadId == thread) Tell(entry);
         else if (Written is not null) fromOthers.Enqueue(entry);

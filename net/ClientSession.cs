@@ -47,7 +47,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
         Ended = true;
         Network.LastDisconnect = end is LinkEnd.Left or LinkEnd.Kicked ? Welcomed ? LinkEnd.Kicked : LinkEnd.Refused : end;
         Network.DisconnectReason = reason.Length > 0 ? reason : null;
-        if (open) Network.Tell(LinkEvent.Disconnect, 0);
+        if (open || Network.LastDisconnect == LinkEnd.Refused) Network.Tell(LinkEvent.Disconnect, 0);
         if (Welcomed || Network.LastDisconnect == LinkEnd.Refused)
         {
             Connected.Clear();

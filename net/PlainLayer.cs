@@ -5,8 +5,6 @@ namespace Pelmora.Net;
 /// Lets everything through, but notices clients that expect encryption: the usual set-up mistake.
 sealed class PlainLayer(NetCounters counters) : SocketLayer(0)
 {
-    public override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length) { }
-
     protected override int TakeIn(IPEndPoint from, byte[] data, int length)
     {
         if (length < 2 || data[0] != 22 || data[1] != 254) return length;

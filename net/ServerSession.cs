@@ -25,8 +25,12 @@ sealed partial class ServerSession(Network network, ITransport transport) : Sess
     {
         // Whoever was sent away, then the answers that were given since the last frame, then what has arrived:
         // a client that vanishes right after a late answer still comes and goes in order.
-        for (var i = 0; i < leaving.Count && !Ended; i++) Forget(leaving[i]);
-        leaving.Clear();
+        for (var count = leaving.Count; count > 0 && !Ended; count--)
+        {
+            var gone = leaving[0];
+            leaving.RemoveAt(0);
+            Forget(gone);
+        }
         for (var i = 0; i < held.Count; i++)
             if (Answer(held[i])) held.RemoveAt(i--);
         if (!Ended) base.Receive();

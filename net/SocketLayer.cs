@@ -7,21 +7,51 @@ namespace Pelmora.Net;
 /// Stands between the library and its socket.
 abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
 {
+    /// What comes while nobody reads, as during a long frame, is kept up to here; the rest counts as lost on its way.
+    const int MostUnread = 16_384;
+
+    const int Stocked = 256;
+    static readonly byte[] full = new byte[NetConstants.MaxUnreliableDataSize];
+    static readonly IPEndPoint nowhere = new(IPAddress.IPv6Loopback, 9);
+
     readonly Lock connecting = new();
+    int unread, stocked;
+
+    /// Set before it starts.
+    public NetManager Manager { get; set; } = null!;
 
     /// The library knocks before it notes whom it has knocked at. A server on the same machine can answer in between,
     /// and would be told that nobody is here: so answers wait until the note is made.
-    public void Connect(NetManager through, IPEndPoint to, byte[] request)
+    public void Connect(IPEndPoint to, byte[] request)
     {
-        lock (connecting) through.Connect(to, request);
+        lock (connecting) Manager.Connect(to, request);
     }
 
     public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
     {
         lock (connecting) { }
-        length = Math.Max(0, TakeIn(from, data, length));
+        length = Interlocked.Increment(ref unread) > MostUnread ? 0 : Math.Max(0, TakeIn(from, data, length));
+    }
+
+    public sealed override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length)
+    {
+        if (ReferenceEquals(to, nowhere)) Stock();
+        else TakeOut(to, data, ref offset, ref length);
+    }
+
+    /// Everything that has come is being read.
+    public virtual void Read() => Volatile.Write(ref unread, 0);
+
+    /// The library uses its packets again, but it begins with none and enlarges small ones when it needs a large one: play would
+    /// take memory for minutes. So a server gets large ones at once, through messages to nowhere that are sent within each other.
+    public void Stock()
+    {
+        if (stocked++ < Stocked) Manager.SendUnconnectedMessage(full, nowhere);
     }
 
     /// Gives the length of what is for the library; it stands at the beginning of `data`.
     protected abstract int TakeIn(IPEndPoint from, byte[] data, int length);
+
+    /// Says which part of `data` leaves.
+    protected virtual void TakeOut(IPEndPoint to, byte[] data, ref int offset, ref int length) { }
 }

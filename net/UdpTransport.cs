@@ -14,24 +14,22 @@ public sealed class UdpTransport : ITransport, INetEventListener
     const int LongestReason = 512;
     const int Handshakes = 3;
 
-    /// With those that are just closing; beyond them nobody is answered, so that a flood costs no memory.
+    /// With those that are just closing; beyond them nobody is answered.
     const int MostPeers = 512;
-
-    /// How often the library looks after its links, in ms. Without any there is little to do.
-    const int Busy = 15, Idle = 100;
 
     /// Closing a socket may take so many ms.
     const int SocketEnd = 100;
     static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
 
-    /// Like no other message. An empty one would not do: the library keeps those to itself.
+    /// Like no other message, and what a refusal without words says. An empty one would not do: the library keeps those to itself.
     static readonly byte[] end = [0];
 
     readonly NetSettings settings;
     readonly NetCounters counters;
     readonly Dictionary<int, Link> links = [];
     NetManager? manager;
-    DtlsServerLayer? secure;
+    bool listens;
+    SocketLayer? layer;
     Task<NetManager?>? dial;
     ITransportEvents events = null!;
     int lastLink;
@@ -54,11 +52,12 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     public bool Listen(IPAddress address, ushort port)
     {
-        secure = settings.Server is { } server ? new(new(server), counters) : null;
-        var listening = Prepare(secure ?? (SocketLayer)new PlainLayer(counters), ipv6: false);
+        layer = settings.Server is { } server ? new DtlsServerLayer(new(server), counters) : new PlainLayer(counters);
+        var listening = Prepare(layer, ipv6: false);
         if (!listening.Start(address, IPAddress.IPv6Any, port)) return false;
+        layer.Stock();
         manager = listening;
-        return true;
+        return listens = true;
     }
 
     public bool Connect(string host, ushort port, byte[] request)
@@ -79,12 +78,8 @@ public sealed class UdpTransport : ITransport, INetEventListener
             manager = done.IsCompletedSuccessfully ? done.Result : null;
             if (manager is null) events.Closed(0, LinkEnd.Unreachable, "");
         }
-        if (manager is not null)
-        {
-            manager.PollEvents();
-            manager.UpdateTime = links.Count > 0 ? Busy : Idle;
-        }
-        secure?.Sweep();
+        layer?.Read();
+        manager?.PollEvents();
     }
 
     public void Flush()
@@ -97,35 +92,40 @@ public sealed class UdpTransport : ITransport, INetEventListener
     {
         if (!links.TryGetValue(link, out var to)) return;
         sent = true;
+        var peer = to.Peer ?? Accept(to);
         switch (channel)
         {
             case Channel.Stream or Channel.Bulk:
                 to.Uncounted += data.Length;
                 if (to.Uncounted < Sizes.Step)
                 {
-                    to.Peer.Send(data, (byte)channel, DeliveryMethod.ReliableOrdered);
+                    peer.Send(data, (byte)channel, DeliveryMethod.ReliableOrdered);
                     break;
                 }
                 var count = Sizes.Boxed(to.Uncounted);
                 to.Uncounted = 0;
                 Interlocked.Add(ref to.Waiting, (int)count);
-                to.Peer.SendWithDeliveryEvent(data, (byte)channel, DeliveryMethod.ReliableOrdered, count);
+                peer.SendWithDeliveryEvent(data, (byte)channel, DeliveryMethod.ReliableOrdered, count);
                 break;
-            case Channel.Motion: to.Peer.Send(data, (byte)channel, DeliveryMethod.Sequenced); break;
-            default: to.Peer.Send(data, 0, DeliveryMethod.Unreliable); break;
+            case Channel.Motion: peer.Send(data, (byte)channel, DeliveryMethod.Sequenced); break;
+            default: peer.Send(data, 0, DeliveryMethod.Unreliable); break;
         }
     }
 
     public void Close(int link, string reason)
     {
         if (!links.Remove(link, out var closed)) return;
-        closed.Peer.Tag = null;
         Span<byte> text = stackalloc byte[LongestReason];
         Encoding.UTF8.GetEncoder().Convert(reason, text, flush: true, out _, out var length, out _);
-        closed.Peer.Disconnect(text[..length]);
+        if (closed.Peer is { } peer)
+        {
+            peer.Tag = null;
+            peer.Disconnect(text[..length]);
+        }
+        else closed.Request!.RejectForce(length > 0 ? text[..length] : end);
     }
 
-    public int RoundTripMs(int link) => links.TryGetValue(link, out var found) ? found.Peer.RoundTripTime : 0;
+    public int RoundTripMs(int link) => links.TryGetValue(link, out var found) ? found.Peer?.RoundTripTime ?? 0 : 0;
     public int WaitingBytes(int link) => links.TryGetValue(link, out var found) ? Volatile.Read(ref found.Waiting) : 0;
 
     /// Goes on in the background. A last sign ends each reliable channel; whoever has read both has everything
@@ -136,9 +136,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
         disposed = true;
         foreach (var link in links.Values)
         {
-            if (link.Peer.ConnectionState != ConnectionState.Connected) continue;
-            link.Peer.Send(end, (byte)Channel.Stream, DeliveryMethod.ReliableOrdered);
-            link.Peer.Send(end, (byte)Channel.Bulk, DeliveryMethod.ReliableOrdered);
+            if (link.Peer is not { ConnectionState: ConnectionState.Connected } peer) continue;
+            peer.Send(end, (byte)Channel.Stream, DeliveryMethod.ReliableOrdered);
+            peer.Send(end, (byte)Channel.Bulk, DeliveryMethod.ReliableOrdered);
         }
         manager?.TriggerUpdate();
         closeBy = Environment.TickCount64 + (long)Farewell.TotalMilliseconds;
@@ -165,23 +165,47 @@ public sealed class UdpTransport : ITransport, INetEventListener
     void INetEventListener.OnConnectionRequest(ConnectionRequest request)
     {
         if (disposed) return;
-        if (manager!.GetPeersCount(ConnectionState.Any) >= MostPeers)
+        // A client answers nobody: a stranger's words would pass for its server's.
+        if (!listens || manager!.GetPeersCount(ConnectionState.Any) >= MostPeers)
         {
             counters.Count(Drop.TooManyWaiting);
             request.RejectForce();
             return;
         }
-        // A repeated knock that crosses our answer comes as a new request and gives the same peer.
-        var peer = request.Accept();
-        if (peer?.ConnectionState != ConnectionState.Connected || peer.Tag is Link) return;
-        var link = Add(peer);
-        events.Requested(link.Id, request.Data.GetRemainingBytesSpan());
+        // A repeated knock that crosses our answer comes as a new request.
+        if (links.Values.Any(each => request.RemoteEndPoint.Equals(each.Peer))) request.RejectForce();
+        else
+        {
+            var link = new Link(++lastLink) { Request = request };
+            links.Add(link.Id, link);
+            events.Requested(link.Id, request.Data.GetRemainingBytesSpan());
+            if (disposed) request.RejectForce();
+            else if (links.ContainsKey(link.Id) && (link.Peer ?? Accept(link)).ConnectionState != ConnectionState.Connected)
+            {
+                // It has gone already, and its end may have been told before there was a link.
+                links.Remove(link.Id);
+                events.Closed(link.Id, LinkEnd.Silent, "");
+            }
+        }
+    }
+
+    /// Only with the first word for it, or when it may wait: whoever is refused at once gets one datagram back and leaves
+    /// nothing behind, so that knocks under false addresses neither fill the server nor bother those who live there.
+    NetPeer Accept(Link link)
+    {
+        link.Peer = link.Request!.Accept();
+        link.Peer.Tag = link;
+        return link.Peer;
     }
 
     void INetEventListener.OnPeerConnected(NetPeer peer)
     {
         // A server has met it with its request already.
-        if (lastLink == 0 && !disposed) events.Opened(Add(peer).Id);
+        if (listens || disposed) return;
+        var link = new Link(++lastLink) { Peer = peer };
+        peer.Tag = link;
+        links.Add(link.Id, link);
+        events.Opened(link.Id);
     }
 
     void INetEventListener.OnPeerDisconnected(NetPeer peer, DisconnectInfo info)
@@ -195,7 +219,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
             DisconnectReason.Timeout or DisconnectReason.PeerNotFound => LinkEnd.Silent,
             _ => LinkEnd.Unreachable,
         };
-        events.Closed((peer.Tag as Link)?.Id ?? 0, end, info.AdditionalData is { } data ? Encoding.UTF8.GetString(data.GetRemainingBytesSpan()) : "");
+        events.Closed((peer.Tag as Link)?.Id ?? 0, end, info.AdditionalData is { } data ? Encoding.UTF8.GetString(data.GetRemainingBytesSpan()).TrimEnd('\0') : "");
     }
 
     void INetEventListener.OnNetworkReceive(NetPeer peer, NetPacketReader reader, byte channel, DeliveryMethod method)
@@ -237,12 +261,13 @@ public sealed class UdpTransport : ITransport, INetEventListener
         // Each try from a port of its own: at the old one the server still waits for the rest of the last try.
         for (var tries = trust is null ? 1 : Handshakes; tries > 0 && !disposed; tries--)
         {
-            SocketLayer layer = trust is null ? new PlainLayer(counters) : new DtlsClientLayer(trust, counters);
-            var dialling = Prepare(layer, ipv6);
+            SocketLayer trying = trust is null ? new PlainLayer(counters) : new DtlsClientLayer(trust, counters);
+            var dialling = Prepare(trying, ipv6);
             if (!dialling.Start(IPAddress.Any, IPAddress.IPv6Any, 0)) return null;
-            if (layer is not DtlsClientLayer shaking || await shaking.ShakeHands(to))
+            if (trying is not DtlsClientLayer shaking || await shaking.ShakeHands(to))
             {
-                layer.Connect(dialling, to, request);
+                trying.Connect(to, request);
+                layer = trying;
                 return dialling;
             }
             dialling.Stop(sendDisconnectMessages: false);
@@ -276,19 +301,11 @@ public sealed class UdpTransport : ITransport, INetEventListener
             IPv6Enabled = ipv6,
             UnsyncedDeliveryEvent = true,
         };
-        if (layer is DtlsLayer dtls) dtls.Manager = made;
+        layer.Manager = made;
         return made;
     }
 
-    Link Add(NetPeer peer)
-    {
-        var link = new Link(++lastLink, peer);
-        peer.Tag = link;
-        links.Add(link.Id, link);
-        return link;
-    }
-
-    sealed class Link(int id, NetPeer peer)
+    sealed class Link(int id)
     {
         /// Reliable bytes under way, and those sent since they were last counted.
         public int Waiting, Uncounted;
@@ -296,7 +313,10 @@ public sealed class UdpTransport : ITransport, INetEventListener
         /// Which reliable channels the other side has ended.
         public int Ended;
         public int Id => id;
-        public NetPeer Peer => peer;
+
+        /// On a server: what it came with, and nothing else until it is accepted.
+        public ConnectionRequest? Request { get; init; }
+        public NetPeer? Peer { get; set; }
     }
 
     sealed class Quiet : INetLogger

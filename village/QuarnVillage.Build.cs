@@ -11,7 +11,8 @@ public sealed partial class QuarnVillage
         netHeadlessWorld = App.Arguments.Has("--quarn-server");
         FlatView = SceneObject.Get<QuarnFlatVillage>() ?? throw new InvalidOperationException("The village needs its flat view beside it.");
         var assets = Assets(App.Resources);
-        var map = Json.Read<Layout>(assets.layout);
+        var map = VillageAssets.Read<Layout>(assets.layout, "QuarnFlat/Village/layout");
+        if (map.pixelsPerUnit < 1) throw new InvalidOperationException("The village map has no scale.");
 
         Library = new();
         foreach (var drawing in assets.drawings) Library.Add(drawing);
@@ -21,7 +22,7 @@ public sealed partial class QuarnVillage
         if (assets.lightOwners is null) throw new InvalidOperationException("Rebuild the Quarn light maps and scene.");
         Fires = new(map, App.Graphics.Globals);
         // A copy: this village closes trails while its bridge is broken.
-        Ground = new(map, Json.Read<TrailMap>(assets.runeClearings), [.. assets.hareTrails], Walkable(assets.paths, map));
+        Ground = new(map, VillageAssets.Read<TrailMap>(assets.runeClearings, "QuarnFlat/Village/runeClearings"), [.. assets.hareTrails], Walkable(assets.paths, map));
         Ground.Block(Clearing.CouncilWorldBlocks);
         Ground.Block(Market.MarketBlocks);
 

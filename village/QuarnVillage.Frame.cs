@@ -93,6 +93,7 @@ public sealed partial class QuarnVillage
     {
         var who = Cast.Acting;
         Sky.ShowDaylight(time, who.feet);
+        Figures.ChooseInk(Sky.Darkness);
         Fires.Draw(time, Sky.Darkness, View.cameraFocus, councilFireInView: !View.OutsideView(VillageTables.councilFireAt, 150), Figures);
         Altars.UpdateAltars(time);
         Scenery.AnimateScenery(time, Sky.weatherWeights, who.feet, who.feet - who.previousFeet);

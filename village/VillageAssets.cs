@@ -40,6 +40,13 @@ public sealed class VillageAssets
         weatherShader = Need<Shader>(resources, "Weather"),
     };
 
+    /// Reads one of the village's lists; who has to mend it is told which one it was.
+    public static T Read<T>(string text, string path) where T : new()
+    {
+        try { return Json.Read<T>(text); }
+        catch (FormatException error) { throw new FormatException($"{path}: {error.Message}", error); }
+    }
+
     static T Need<T>(Resources resources, string name) where T : class =>
         resources.Load<T>(Folder + name) ?? throw new InvalidOperationException($"The village cannot be built without {Folder}{name}.");
 }

@@ -109,6 +109,7 @@ public sealed class Mixer
         }
         voice.Left = loud * Math.Min(1, 1 - source.Pan);
         voice.Right = loud * Math.Min(1, 1 + source.Pan);
-        voice.Speed = source.Pitch;
+        // Backwards it would leave the clip, on a thread where a failure ends the program.
+        voice.Speed = Math.Max(source.Pitch, 0);
     }
 }

@@ -5,6 +5,12 @@ namespace Pelmora.Engine.Collision;
 /// A rectangle along the axes of the world.
 public readonly record struct Area(Vector2 Min, Vector2 Max)
 {
+    /// Touches nothing and adds nothing to another.
+    public static readonly Area Nowhere = new(new(float.PositiveInfinity), new(float.NegativeInfinity));
+
+    /// Whether distances in it can be computed.
+    public bool Finite => float.IsFinite(Min.LengthSquared() + Max.LengthSquared());
+
     public Vector2 Center => (Min + Max) * 0.5f;
     public Vector2 Size => Max - Min;
 

@@ -16,7 +16,7 @@ public sealed partial class CollisionWorld
     readonly Grid grid = new();
     readonly List<Collider> moved = [];
     readonly Hit[] met = new Hit[32];
-    Area all = new(new(float.PositiveInfinity), new(float.NegativeInfinity));
+    Area all = Area.Nowhere;
 
     /// On the ground, places are (x, z) instead of (x, y).
     public bool Ground { get; init; }
@@ -41,14 +41,15 @@ public sealed partial class CollisionWorld
     /// An overlap at the start gives distance 0 and a normal that points out, so that a character can walk free.
     public int Sweep(CapsuleCollider capsule, Vector2 from, Vector2 direction, float distance, Span<Hit> hits)
     {
-        if (!float.IsFinite(from.X + from.Y + direction.X + direction.Y + distance)) return 0;
-        Settle();
         var (start, half, around) = capsule.Upright(from);
-        grid.Search(Area.Around(start, start + direction * distance).Grown(Vector2.Abs(half) + new Vector2(around)));
+        var way = Area.Around(start, start + direction * distance).Grown(Vector2.Abs(half) + new Vector2(around));
+        if (!way.Finite) return 0;
+        Settle();
+        grid.Search(way);
         var count = 0;
         foreach (var collider in grid.Found)
-            if (collider != capsule && !collider.IsTrigger && collider.Outline.Meet(start, half, around, direction, distance, out var way, out var normal))
-                Enter(hits, ref count, new(collider, way, normal));
+            if (collider != capsule && !collider.IsTrigger && collider.Outline.Meet(start, half, around, direction, distance, out var free, out var normal))
+                Enter(hits, ref count, new(collider, free, normal));
         return count;
     }
 
@@ -76,9 +77,10 @@ public sealed partial class CollisionWorld
     /// What a circle touches. The distance is that of the closest point to its middle, the normal points from there to the middle.
     public int Overlap(Vector2 at, float radius, Span<Hit> hits)
     {
-        if (!float.IsFinite(at.X + at.Y + radius)) return 0;
+        var around = new Area(at, at).Grown(new(radius));
+        if (!around.Finite) return 0;
         Settle();
-        grid.Search(new Area(at, at).Grown(new(radius)));
+        grid.Search(around);
         var count = 0;
         foreach (var collider in grid.Found)
         {
@@ -98,9 +100,9 @@ public sealed partial class CollisionWorld
 
     internal void Join(Collider collider)
     {
-        // What is nowhere is never met, and must not make the whole world endless.
+        // A shape without numbers or without end is never met: it would be in the way everywhere.
         var bounds = collider.Outline.Bounds;
-        collider.Placed = float.IsFinite(bounds.Size.X + bounds.Size.Y) ? bounds : default;
+        collider.Placed = bounds.Finite ? bounds : Area.Nowhere;
         all = all.With(collider.Placed);
         grid.Add(collider, collider.Placed);
     }

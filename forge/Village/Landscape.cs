@@ -95,6 +95,9 @@ sealed class Landscape
         if (way < 14 || free.Any(spot => Vector2.Distance(spot, new(x, y)) < 34)) return;
         if (walls.Any(box => x > box[0] - 16 && x < box[2] + 16 && y > box[1] - 16 && y < box[3] + 22) || fields.Any(field => Inside(field, x, y))) return;
 
+        // A bridge stays in sight from every side.
+        if (fords.Any(ford => Inside([ford[0] - 36, ford[1] - 36, ford[2] + 36, ford[3] + 44], x, y))) return;
+
         var village = (Math.Pow(x - 980, 2) / 101_124) + (Math.Pow(y - 750, 2) / 55_225);
         if (village < 1 && luck < 0.85 || route > 80 && luck > (way - 4) / 70) return;
         if (Near(x, y)) return;

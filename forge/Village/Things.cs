@@ -77,11 +77,14 @@ static class Things
         return (deck, Rail(-42), Rail(-8));
     }
 
+    /// The bars are thin, but posts and handrail can also be seen along the bridge.
     static Solid Rail(int y)
     {
-        var rail = new Cel(60, 14, 0, 0).Fill(0, 2, 60, 1, Ink.Straw).Fill(0, 3, 60, 1, Ink.Log).Fill(0, 8, 60, 1, Ink.Log);
-        for (var x = 1; x < 60; x += 14) rail.Fill(x, 0, 1, 14, Ink.Straw).Fill(x + 1, 0, 1, 14, Ink.Log).Fill(x + 2, 1, 1, 13, Ink.Timber);
-        return new Solid().Add(rail, new(-30, y, 0), East, Up).Add(rail, new(30, y, 0), West, Up);
+        var bars = new Cel(60, 14, 0, 0).Fill(0, 2, 60, 1, Ink.Straw).Fill(0, 3, 60, 1, Ink.Log).Fill(0, 8, 60, 1, Ink.Log);
+        var rail = new Solid().Add(bars, new(-30, y, 0), East, Up).Add(bars, new(30, y, 0), West, Up);
+        rail.Add(new Cel(60, 2, 0, 0).Fill(0, 0, 60, 1, Ink.Straw).Fill(0, 1, 60, 1, Ink.Log), new(-30, y + 1, 12), East, North);
+        for (var x = -28; x < 30; x += 14) rail.Add(Post(14), new(x, y, 0));
+        return rail;
     }
 
     /// The bridge that the village's carpenters mend: broken, its middle 40 pixels are missing.

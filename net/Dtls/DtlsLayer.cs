@@ -16,10 +16,7 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(Overhead)
 
     protected NetCounters Counters => counters;
 
-    /// Set before it starts.
-    public NetManager Manager { get; set; } = null!;
-
-    public sealed override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length)
+    protected sealed override void TakeOut(IPEndPoint to, byte[] data, ref int offset, ref int length)
     {
         if (rawLength > 0)
         {
@@ -27,7 +24,7 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(Overhead)
             offset += length - rawLength;
             length = rawLength;
         }
-        else if (to is not null && Find(to) is { IsOpen: true } link)
+        else if (Find(to) is { IsOpen: true } link)
         {
             length = link.Protect(data.AsSpan(offset, length), data);
             offset = 0;

@@ -27,9 +27,10 @@ sealed class DtlsServerLayer : DtlsLayer
         verifier = new(credentials.Crypto);
     }
 
-    /// Called every frame: links whose client has long gone are forgotten.
-    public void Sweep()
+    /// Links whose client has long gone are forgotten.
+    public override void Read()
     {
+        base.Read();
         var now = Environment.TickCount64;
         if (now < nextSweep) return;
         nextSweep = now + 1000;
@@ -60,7 +61,7 @@ sealed class DtlsServerLayer : DtlsLayer
         try { request = verifier.VerifyRequest(id, hello.ToArray(), 0, hello.Length, new CookieSender(this, to)); }
         catch (IOException) { request = null; }
         if (request is null) return;
-        if (links.Count >= MostLinks || Volatile.Read(ref handshakes) >= MostHandshakes)
+        if (links.Count >= MostLinks || Volatile.Read(ref handshakes) >= MostHandshakes || TakesTooMuch(to.Address))
         {
             // It will knock again.
             Counters.Count(Drop.TooManyWaiting);
@@ -70,6 +71,19 @@ sealed class DtlsServerLayer : DtlsLayer
         var link = new DtlsLink(this, to) { HelloRandom = hello.Slice(RandomAt, RandomLength).ToArray() };
         links[(to.Address, to.Port)] = link;
         new Thread(() => Accept(link, to, request)) { IsBackground = true, Name = "DTLS handshake" }.Start();
+    }
+
+    /// Half of everything is for others: who begins handshakes and never ends them keeps out only himself.
+    bool TakesTooMuch(IPAddress address)
+    {
+        var (all, open) = (0, 0);
+        foreach (var ((each, _), link) in links)
+        {
+            if (!each.Equals(address)) continue;
+            all++;
+            if (link.IsOpen) open++;
+        }
+        return all >= MostLinks / 2 || all - open >= MostHandshakes / 2;
     }
 
     void Accept(DtlsLink link, IPEndPoint to, DtlsRequest request)

@@ -4,16 +4,18 @@ namespace Pelmora.Engine;
 
 public class LogTests
 {
-    sealed class FullDisk : TextWriter
+    sealed class Refusing(Exception error) : TextWriter
     {
         public override Encoding Encoding => Encoding.UTF8;
-        public override void Write(char value) => throw new IOException("No space left on device");
+        public override void Write(char value) => throw error;
     }
 
-    [Fact]
-    public void FullDiskCostsTheLogAlone()
+    public static readonly TheoryData<Exception> Refusals = [new IOException("No space left on device"), new UnauthorizedAccessException("Bad file descriptor")];
+
+    [Theory, MemberData(nameof(Refusals), DisableDiscoveryEnumeration = true)]
+    public void FullDiskOrClosedOutputCostsTheLogAlone(Exception error)
     {
-        using var app = new App(new() { Arguments = ["--batch", "--no-graphics"], Output = new FullDisk() });
+        using var app = new App(new() { Arguments = ["--batch", "--no-graphics"], Output = new Refusing(error) });
         List<string> heard = [];
         app.Log.Written += entry => heard.Add(entry.Text);
         app.Log.Message("ready");

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Net;
+using System.Net.Sockets;
 using Pelmora.Engine;
 
 namespace Pelmora.Net;
@@ -64,6 +65,20 @@ public class ConnectionTests
         Assert.Equal("enough", client.Network.DisconnectReason);
         Assert.Equal(1ul, client.Network.LocalClientId);
         Assert.Empty(client.Network.Spawned);
+    }
+
+    [Fact]
+    public void AKickInsideACallbackWaitsForTheNextFrame()
+    {
+        using var play = new Play();
+        play.Connected();
+        play.Connected();
+        play.Server.Network.ClientDisconnected += _ => play.Server.Network.Disconnect(2);
+        play.Server.Network.Disconnect(1);
+        play.Tick();
+        Assert.Equal("disconnected 1", play.Server.Heard[^1]);
+        play.Tick();
+        Assert.Equal("disconnected 2", play.Server.Heard[^1]);
     }
 
     [Theory, InlineData(Wire.Memory), InlineData(Wire.Udp)]
@@ -232,5 +247,53 @@ public class ConnectionTests
         client.App.Dispose();
         play.Until(() => play.Server.Heard.Count == 2 && !client.Network.ShutdownInProgress);
         Assert.Contains("1: 99", figure.Heard);
+    }
+
+    /// Its port can be reached by others, too.
+    [Fact]
+    public void AClientListensToNobodyButItsServer()
+    {
+        using var play = new Play(Wire.Udp);
+        var client = play.Connected();
+        var stranger = play.Join("stranger");
+        stranger.Network.Settings.ConnectAttempts = 2;
+        stranger.Network.StartClient("127.0.0.1", (ushort)client.Network.Port, []);
+        play.Until(() => !stranger.Network.IsListening);
+        Assert.Equal(["failed"], stranger.Heard);
+        play.Tick(10);
+        Assert.Equal(["connected 1"], client.Heard);
+    }
+
+    /// Each of these could come from an address that is not the sender's own.
+    [Fact]
+    public void WhoeverIsRefusedGetsOneAnswerAndLeavesNothingBehind()
+    {
+        using var play = new Play(Wire.Udp);
+        play.Server.Network.Approve = (data, _, response) => { response.Approved = data.Length > 0; response.Reason = "no ticket"; };
+        byte[]? knock = null;
+        using (var relay = new Relay(play.Port) { Late = (datagram, _) => { knock ??= datagram.ToArray(); return 0; } })
+        {
+            var refused = play.Client(relay.Port);
+            play.Until(() => !refused.Network.IsListening);
+            Assert.Equal("no ticket", refused.Network.DisconnectReason);
+        }
+        var strangers = Enumerable.Range(0, 600).Select(_ => new UdpClient()).ToList();
+        foreach (var each in strangers)
+        {
+            // Hears nobody else: the port may have been another test's.
+            each.Connect(IPAddress.Loopback, play.Port);
+            each.Send(knock!);
+            play.Tick();
+        }
+        play.Until(() => strangers.All(each => each.Available > 0));
+        Assert.True(play.Connected("ticket").Network.IsConnectedClient);
+        Assert.Equal(0, play.Server.Network.Counters[Drop.TooManyWaiting]);
+        foreach (var each in strangers)
+        {
+            var from = new IPEndPoint(IPAddress.Any, 0);
+            Assert.InRange(each.Receive(ref from).Length, 1, knock!.Length);
+            Assert.Equal(0, each.Available);
+            each.Dispose();
+        }
     }
 }

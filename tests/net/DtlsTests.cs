@@ -54,6 +54,23 @@ public class DtlsTests
         Assert.True(client.Network.IsConnectedClient);
     }
 
+    /// A dozen from one address begin and never go on: they do not even get all the places that there are.
+    [Fact]
+    public void HandshakesThatNeverEndKeepOutOnlyTheirOwnAddress()
+    {
+        const byte handshake = 22, clientHello = 1, askForCookie = 3;
+        Assert.SkipWhen(OperatingSystem.IsMacOS(), "There it has only one address.");
+        using var play = new Play(Wire.Dtls);
+        using var relay = new Relay(play.Port)
+        {
+            Address = IPAddress.Parse("127.0.0.2"),
+            Late = (datagram, _) => datagram.Span[0] == handshake && datagram.Span[13] is (clientHello or askForCookie) ? 0 : -1,
+        };
+        for (var i = 0; i < 12; i++) play.Client(relay.Port);
+        play.Until(() => play.Server.Network.Counters[Drop.TooManyWaiting] > 0);
+        Assert.True(play.Connected().Network.IsConnectedClient);
+    }
+
     [Fact]
     public void AServerWithoutCertificateNoticesSecureClients()
     {

@@ -7,7 +7,7 @@ namespace Pelmora.Net;
 /// Each client gets a socket of its own, so the server sees as many addresses as there are clients.
 sealed class Relay : IDisposable
 {
-    readonly Socket front = Open();
+    readonly Socket front = Open(IPAddress.Loopback);
     readonly IPEndPoint server;
     readonly Dictionary<EndPoint, Socket> ways = [];
     readonly Random random;
@@ -39,6 +39,9 @@ sealed class Relay : IDisposable
     /// All clients look like one to the server: a new one like the old one started anew.
     public bool OneAddress { get; set; }
 
+    /// Where the server sees the clients.
+    public IPAddress Address { get; set; } = IPAddress.Loopback;
+
     public void Dispose()
     {
         end.Cancel();
@@ -54,7 +57,7 @@ sealed class Relay : IDisposable
         {
             if (!ways.TryGetValue(client, out way))
             {
-                way = OneAddress && ways.Count > 0 ? ways.Values.First() : Open();
+                way = OneAddress && ways.Count > 0 ? ways.Values.First() : Open(Address);
                 if (!ways.ContainsValue(way)) _ = Pump(way, (back, _) => Pass(back, front, Newest(way)));
                 ways.Add(client, way);
             }
@@ -111,10 +114,10 @@ sealed class Relay : IDisposable
         }
     }
 
-    static Socket Open()
+    static Socket Open(IPAddress address)
     {
         var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
-        socket.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+        socket.Bind(new IPEndPoint(address, 0));
         return socket;
     }
 }

@@ -18,7 +18,10 @@ public class BuildingTests
         { "dark lamp", "The lamp post at 300, 200 has no light source.", TinyVillage.Layout(Put("LampPost", "Lit")) },
         { "twice", "The village has two drawings Well.", TinyVillage.Layout() },
         { "closed yard", "Cannot approach Bakehouse at <300, 208>", TinyVillage.Layout(Put("Bakehouse")) },
-        { "not JSON", "The text is not JSON.", "{" },
+        { "nobody's place", "objects[0] is no Placement", """{"width":800,"height":600,"pixelsPerUnit":32,"objects":[null],"lightSources":[]}""" },
+        { "no scale", "The village map has no scale.", TinyVillage.Layout().Replace("\"pixelsPerUnit\":32", "\"pixelsPerUnit\":0") },
+        { "no trail cells", "Hare trails do not match village dimensions.", TinyVillage.Layout() },
+        { "not JSON", "QuarnFlat/Village/layout: The text is not JSON.", "{" },
     };
 
     [Theory]
@@ -28,6 +31,7 @@ public class BuildingTests
         using var tiny = new TinyVillage(layout, change: draft =>
         {
             if (fault == "no light maps") draft.Owners = null;
+            if (fault == "no trail cells") (draft.Clearings, draft.Trails) = ("""{"sites":[]}""", []);
             if (fault == "trails") draft.Trails = [1];
             if (fault == "closed yard") Array.Clear(draft.Trails);
             if (fault == "twice") draft.List.Add(draft.List.Find(drawing => drawing.name == "Well")!);
@@ -37,6 +41,19 @@ public class BuildingTests
         tiny.Tick(10);
         Assert.Equal(written, tiny.Log.Length);
         Assert.False(tiny.App.Quitting);
+    }
+
+    [Theory]
+    [InlineData(0, 3, true)]
+    [InlineData(2, 2, false)]
+    [InlineData(-1, 1, false)]
+    [InlineData(0, 0, false)]
+    public void A_clip_shows_only_frames_that_its_drawing_has(int start, int count, bool good)
+    {
+        var entry = new ExtensionDrawing { name = "Hare", width = 8, height = 8, columns = 2, frameCount = 3, clips = [new() { name = "Bound", start = start, count = count, seconds = 0.1 }] };
+        var atlas = TinyVillage.Picture(16, 16);
+        if (good) Assert.Equal(count, VillageLibrary.Cut(entry, atlas).Clip("Bound").frames.Length);
+        else Assert.Equal("Incorrect Quarn drawing atlas: Hare", Assert.Throws<InvalidOperationException>(() => VillageLibrary.Cut(entry, atlas)).Message);
     }
 
     [Fact]

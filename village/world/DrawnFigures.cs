@@ -11,6 +11,7 @@ public sealed class DrawnFigures : VillageFigures
     readonly Dictionary<int, Sprite> glows = [];
     readonly ShaderValues globals;
     Sprite? trackedPose;
+    int pictures;
     bool trackedFlip;
 
     public DrawnFigures(VillageView view, SceneObject renderedVillage, VillageAssets assets, VillageLibrary library, Layout map, QuarnFlatVillage? flatView)
@@ -59,6 +60,15 @@ public sealed class DrawnFigures : VillageFigures
         });
     }
 
+    public override void ChooseInk(float darkness)
+    {
+        // The first four pictures use every part of the shader, so that neither dusk nor a turn has to wait for one later.
+        var early = pictures < 4 ? ++pictures : 4;
+        View.villageCamera.App.Graphics.SetKeyword("QUARN_DARK", darkness > 0 || early is 1 or 2);
+        MaterialOf(assets.ground.Texture).SetKeyword("QUARN_ASLANT", View.viewCos * View.viewSin != 0 || early is 1 or 3);
+        flatView?.Albums?.ShowTurning(flatView.BetweenBearings || early is 1 or 3);
+    }
+
     public override void TrackTravellerInk(SpriteRenderer watched)
     {
         if (watched.Sprite is not { } sprite || sprite == trackedPose && watched.FlipX == trackedFlip) return;
@@ -100,6 +110,7 @@ public sealed class DrawnFigures : VillageFigures
         values.Set("_LightResponse", sheet == assets.ground.Texture ? 1 : 0.21f);
         BindLighting(values, sheet);
         values.Set("_QuarnSolidCover", solidSheets.Contains(sheet) ? 1 : 0);
+        material.SetKeyword("QUARN_GROUND", sheet == assets.ground.Texture);
         flatView?.Albums?.Configure(material, sheet, this, library);
         return materials[sheet] = material;
     }

@@ -18,7 +18,6 @@ public sealed class QuarnFlatVillage : Component
     readonly List<SpriteRenderer> softBillboards = [];
     readonly ShaderValues edgeProperties = new();
     Layout map = new();
-    bool betweenBearings;
     int requestedStep, heldDirection, previousFrameRate;
     double nextHeldTurn;
     float zoomTarget;
@@ -33,6 +32,9 @@ public sealed class QuarnFlatVillage : Component
     public int TargetBearing { get; private set; }
     public int CurrentBearing { get; private set; }
     public float CameraAngle { get; private set; }
+
+    /// The view is on its way from one bearing to another.
+    public bool BetweenBearings { get; private set; }
 
     public void Prepare(IEnumerable<Drawing> drawings, Layout layout)
     {
@@ -73,13 +75,11 @@ public sealed class QuarnFlatVillage : Component
         if (offset <= -180) offset += 360;
         else if (offset > 180) offset -= 360;
         var apart = Math.Abs(offset) * TurnSteps / 360;
-        var between = apart > 0.00001f;
-        if (between != betweenBearings) App.Graphics.SetKeyword("QUARN_CAMERA_TURN", between);
-        betweenBearings = between;
+        BetweenBearings = apart > 0.00001f;
         var step = CameraAngle * TurnSteps / 360;
         var whole = MathF.Floor(step);
         var globals = App.Graphics.Globals;
-        globals.Set("_QuarnTurnPose", new Vector4(whole, step - whole, between ? 1 : 0, VillageView.Ramp(0, 1, apart)));
+        globals.Set("_QuarnTurnPose", new Vector4(whole, step - whole, BetweenBearings ? 1 : 0, VillageView.Ramp(0, 1, apart)));
         var (sine, cosine) = MathF.SinCos(CameraAngle * MathF.PI / 180);
         var (sine0, cosine0) = MathF.SinCos(MathF.Tau * whole / TurnSteps);
         var (sine1, cosine1) = MathF.SinCos(MathF.Tau * (whole + 1) / TurnSteps);
@@ -217,11 +217,6 @@ public sealed class QuarnFlatVillage : Component
 
     protected override void OnDisable() => App.Frame.TargetRate = previousFrameRate;
 
-    protected override void OnDestroy()
-    {
-        if (betweenBearings) App.Graphics.SetKeyword("QUARN_CAMERA_TURN", false);
-    }
-
     /// A mirrored drawing looks from one side as the plain one does from the other.
     Sprite Choose(Placed placed)
     {
@@ -263,7 +258,7 @@ public sealed class QuarnFlatVillage : Component
         renderer.SceneObject.LocalRotation = upright;
         renderer.Order = centre + NeutralDepth;
         var edge = paintEdges[renderer];
-        edge.Enabled = (nativeSoft || betweenBearings) && renderer.Enabled;
+        edge.Enabled = (nativeSoft || BetweenBearings) && renderer.Enabled;
         if (edge.Enabled) SyncPaintEdge(renderer, edge);
     }
 

@@ -18,7 +18,7 @@ public sealed class VillageGround
             trailWidth = (map.width + wildMap.step - 1) / wildMap.step;
             trailHeight = (map.height + wildMap.step - 1) / wildMap.step;
         }
-        if (trailWidth * trailHeight != trail.Length) throw new InvalidOperationException("Hare trails do not match village dimensions.");
+        if (trail.Length == 0 || trailWidth * trailHeight != trail.Length) throw new InvalidOperationException("Hare trails do not match village dimensions.");
         words = (map.width + 63) / 64;
         paths = new ulong[words * map.height];
         for (var y = 0; y < map.height; y++)

@@ -54,7 +54,7 @@ public sealed class VillageLibrary
     {
         var drawings = new List<Drawing>();
         if (resources.Load<string>(folder + "Drawings") is not { } list) return drawings;
-        foreach (var entry in Json.Read<ExtensionAlbum>(list).drawings)
+        foreach (var entry in VillageAssets.Read<ExtensionAlbum>(list, folder + "Drawings").drawings)
             if (wanted(entry.name)) drawings.Add(Cut(entry, resources.Load<Texture>(folder + entry.name)));
         return drawings;
     }
@@ -62,7 +62,8 @@ public sealed class VillageLibrary
     public static Drawing Cut(ExtensionDrawing entry, Texture? atlas)
     {
         var rows = entry.columns > 0 ? (entry.frameCount + entry.columns - 1) / entry.columns : 0;
-        if (atlas is null || rows == 0 || atlas.Width != entry.width * entry.columns || atlas.Height != entry.height * rows)
+        if (atlas is null || rows == 0 || atlas.Width != entry.width * entry.columns || atlas.Height != entry.height * rows
+            || entry.clips.Any(clip => clip.start < 0 || clip.count < 1 || clip.count > entry.frameCount - clip.start))
             throw new InvalidOperationException("Incorrect Quarn drawing atlas: " + entry.name);
         var pivot = new Vector2((float)entry.pivotX / entry.width, 1 - (float)entry.pivotY / entry.height);
         var frames = new Sprite[entry.frameCount];

@@ -100,9 +100,43 @@ public sealed class CollisionTests : IDisposable
         Assert.Equal(1, Seen());
         test.Tick();
         Assert.Equal(0, Seen());
-        box = Box(3, 0, 1, 1);
-        Box(float.NaN, 0, 1, 1);
-        Assert.Equal(1, Seen());
+    }
+
+    /// Numbers that mean nothing spoil no answer, and what has them blocks nobody.
+    [Fact]
+    public void AnswersAreSoundAmongOddShapes()
+    {
+        var random = new Random(5);
+        float[] odd = [0, -1, 1e-20f, 1e7f, 1e20f, -1e38f, float.NaN, float.PositiveInfinity, float.NegativeInfinity];
+        float Any() => random.Next(8) == 0 ? odd[random.Next(odd.Length)] : random.NextSingle() * 10 - 5;
+        Vector2 Pair() => new(Any(), Any());
+
+        for (var round = 0; round < 60; round++)
+        {
+            List<CapsuleCollider> characters = [];
+            for (var i = 0; i < 5; i++)
+            {
+                Place<CircleCollider>(Any(), Any(), circle => (circle.Radius, circle.Offset) = (Any(), Pair()));
+                Place<BoxCollider>(Any(), Any(), box => (box.Size, box.Offset) = (Pair(), Pair())).SceneObject.LocalScale = new(Pair(), 1);
+                Place<PolygonCollider>(Any(), Any(), polygon => polygon.Contour = [Pair(), Pair(), Pair(), Pair()]);
+                characters.Add(Place<CapsuleCollider>(Any(), Any(), capsule => (capsule.Size, capsule.Horizontal) = (Pair(), i % 2 == 0)));
+                characters[^1].SceneObject.Add<Body>(body => body.Velocity = Pair());
+            }
+            for (var i = 0; i < 50; i++)
+            {
+                Check(World.LineCast(Pair(), Pair(), hits));
+                Check(World.Overlap(Pair(), Any(), hits));
+                var (y, x) = MathF.SinCos(i);
+                Check(World.Sweep(characters[i % 5], Pair(), new(x, y), Any(), hits));
+            }
+            test.Tick();
+            foreach (var thing in test.Scene.Roots) thing.Destroy();
+            test.Tick();
+        }
+        Assert.Equal("", test.Log);
+
+        void Check(int count) =>
+            Assert.All(hits[..count], hit => Assert.True(float.IsFinite(hit.Distance) && MathF.Abs(hit.Normal.Length() - 1) < 0.01f, hit.ToString()));
     }
 
     /// Each random movement is followed in small steps by a plain measure of its own.

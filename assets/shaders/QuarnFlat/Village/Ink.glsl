@@ -1,6 +1,8 @@
 // A drawing of the village in the light of the hour. Colours are inks: they are multiplied with the sky, warmed by flames,
 // and those of fire and lit glass keep their own light.
-#pragma keywords QUARN_CAMERA_TURN
+// Software renderers run both sides of every branch: what a picture does not need is left out by keywords. QUARN_GROUND is
+// the map itself, QUARN_ASLANT the map between the axes, QUARN_CAMERA_TURN a house that turns, QUARN_DARK everything from dusk to dawn.
+#pragma keywords QUARN_CAMERA_TURN QUARN_GROUND QUARN_ASLANT QUARN_DARK
 
 uniform vec4 _QuarnMapSize;
 uniform vec4 _QuarnViewAxes;     // cosine and sine of the view angle
@@ -18,11 +20,9 @@ uniform float _QuarnInkPass;
 uniform vec4 _QuarnBend;
 uniform vec4 _QuarnCelSources;
 uniform vec4 _QuarnTurnPose;     // the view angle in steps, 16 from one bearing to the next
-uniform vec4 _QuarnTurnSize;     // width and height of a cel; the last number is 1 and 2 for the rails of a bridge
+uniform vec4 _QuarnTurnSize;     // width and height of a cel
 uniform vec4 _QuarnAtlasPhases;  // the second number counts the sets of eight cels
-uniform sampler2D _QuarnTurnInk;      // the cels between bearings, those of a bridge's rails in the two others
-uniform sampler2D _QuarnTurnSite;
-uniform sampler2D _QuarnTurnIndex;
+uniform sampler2D _QuarnTurning; // the cels between bearings
 uniform float _QuarnFootSign;
 uniform sampler2D _QuarnLight;
 uniform sampler2D _QuarnOwners;
@@ -83,7 +83,11 @@ vec2 onMap(vec2 seen)
     return vec2(seen.x * _QuarnViewAxes.x + seen.y * _QuarnViewAxes.y, seen.y * _QuarnViewAxes.x - seen.x * _QuarnViewAxes.y);
 }
 
-float near(vec4 ink, vec3 wanted) { return step(distance(ink.rgb * 255.0, wanted), 2.0); }
+bool near(vec4 ink, vec3 wanted)
+{
+    vec3 apart = ink.rgb * 255.0 - wanted;
+    return dot(apart, apart) <= 4.0;
+}
 
 // Warmth at a point of the ground, `rise` pixels above it, in five steps with ragged edges.
 float warmth(vec2 ground, float rise, float grain)
@@ -115,36 +119,41 @@ vec4 groundInk()
 {
     vec2 size = vec2(textureSize(_MainTex, 0));
     vec2 texel = share * size;
+#ifdef QUARN_ASLANT
     vec2 seam = floor(texel + 0.5);
-    bool onAxis = abs(_QuarnViewAxes.x * _QuarnViewAxes.y) < 0.001;
-    return texture(_MainTex, onAxis ? (floor(texel) + 0.5) / size : (seam + clamp((texel - seam) / fwidth(texel), -0.5, 0.5)) / size);
+    return texture(_MainTex, (seam + clamp((texel - seam) / fwidth(texel), -0.5, 0.5)) / size);
+#else
+    return texelFetch(_MainTex, ivec2(min(texel, size - 1.0)), 0);
+#endif
 }
 
 // While the view turns, a house shows the cels that lie between two bearings. They stand in rows below each other,
 // in the column of the bearing before them.
-vec4 turningInk(sampler2D sheet)
+vec4 turningInk()
 {
     vec2 cels = vec2(8.0, _QuarnAtlasPhases.y);
     vec2 within = vec2(share.x, 1.0 - share.y) * cels;
     float phase = floor(within.y);
     within = fract(within);
-    float between = floor(float(textureSize(sheet, 0).y) / (_QuarnTurnSize.y * _QuarnAtlasPhases.y) + 0.5);
+    float between = floor(float(textureSize(_QuarnTurning, 0).y) / (_QuarnTurnSize.y * _QuarnAtlasPhases.y) + 0.5);
     float angle = (_QuarnTurnPose.x + _QuarnTurnPose.y) / 16.0 * (_QuarnFootSign < 0.0 ? -1.0 : 1.0);
     float steps = between + 1.0;
     float pose = mod(floor(angle * steps + 0.5), 8.0 * steps);
     float bearing = floor(pose / steps);
     float row = pose - bearing * steps;
     if (row < 0.5) return texture(_MainTex, vec2((bearing + within.x) / 8.0, 1.0 - (phase + within.y) / cels.y));
-    return texture(sheet, vec2((bearing + within.x) / 8.0, 1.0 - (phase * between + row - 1.0 + within.y) / (cels.y * between)));
+    return texture(_QuarnTurning, vec2((bearing + within.x) / 8.0, 1.0 - (phase * between + row - 1.0 + within.y) / (cels.y * between)));
 }
 
 vec4 inkHere()
 {
-#ifdef QUARN_CAMERA_TURN
-    if (_QuarnTurnSize.x > 0.0)
-        return _QuarnTurnSize.w < 0.5 ? turningInk(_QuarnTurnInk) : _QuarnTurnSize.w < 1.5 ? turningInk(_QuarnTurnSite) : turningInk(_QuarnTurnIndex);
+#if defined(QUARN_GROUND)
+    return groundInk();
+#elif defined(QUARN_CAMERA_TURN)
+    return turningInk();
+#else
+    return texture(_MainTex, share);
 #endif
-    return place.z > 1e5 ? groundInk() : texture(_MainTex, share);
 }
 
 // Who is watched shows through what covers him: a shade of himself with a light edge.
@@ -163,7 +172,7 @@ void showBehind()
 // get used to the night.
 vec3 wildGlow(vec2 ground, float grain)
 {
-    vec3 glow = vec3(0.2, 0.23, 0.27) * max(0.0, floor(5.0 - length((ground - _QuarnViewer.xy) * vec2(1.0, 1.25)) / 13.0 + grain) / 4.0);
+    vec3 glow = vec3(0.26, 0.29, 0.33) * max(0.0, floor(5.0 - length((ground - _QuarnViewer.xy) * vec2(1.0, 1.25)) / 13.0 + grain) / 4.0);
     for (int i = 0; i < _QuarnWildCount; i++)
     {
         vec4 light = _QuarnWildLights[i];
@@ -173,41 +182,52 @@ vec3 wildGlow(vec2 ground, float grain)
     return glow;
 }
 
+#ifndef QUARN_GROUND
+
 // Fire and lit glass keep their own light; so do the runes of altars, and glowworms altogether.
 bool glows(inout vec4 ink)
 {
     if (ink.a < 0.99) return false;
-    if (near(ink, Ember) + near(ink, Flame) > 0.5 || _QuarnSurface > 4.5 || _QuarnSurface > 3.5 && near(ink, Jade) > 0.5) return true;
-    if (_QuarnSurface < 1.5 || near(ink, Pane) < 0.5 || _QuarnSky.w <= _QuarnEmitters[int(_QuarnCelSources.x)].z) return false;
+    if (near(ink, Ember) || near(ink, Flame) || _QuarnSurface > 4.5 || _QuarnSurface > 3.5 && near(ink, Jade)) return true;
+    if (_QuarnSurface < 1.5 || !near(ink, Pane) || _QuarnSky.w <= _QuarnEmitters[int(_QuarnCelSources.x)].z) return false;
     ink.rgb = Flame / 255.0;
     return true;
 }
+
+#endif
 
 void main()
 {
     vec4 ink = inkHere();
     if (ink.a < 0.01) discard;
+    vec3 light = _QuarnSky.rgb / Noon + _QuarnStrike.z * 0.9;
+    vec3 air = vec3(0.0);
+#ifdef QUARN_DARK
+#ifdef QUARN_GROUND
+    const bool onGround = true;
+#else
     bool onGround = place.z > 1e5;
+#endif
     float rise = onGround ? 0.0 : max(0.0, place.z - place.y);
     vec2 ground = onMap(onGround ? place.xy : vec2(place.x, place.z + 2.0));
-
-    vec3 light = _QuarnSky.rgb / Noon + _QuarnStrike.z * 0.9;
-    if (_QuarnSky.w > 0.0)
-    {
-        vec2 pixel = floor(onGround ? ground : place.xy);
-        float grain = 0.7 * hills(pixel / 4.0) + 0.3 * chance(floor(pixel / 2.0));
-        light += (vec3(0.80, 0.50, 0.08) * warmth(ground, rise, grain) + wildGlow(ground, grain)) * _QuarnSky.w;
-    }
-    vec3 air = vec3(4.0, 9.0, 32.0) / 255.0 * _QuarnSky.w;
+    vec2 pixel = floor(onGround ? ground : place.xy);
+    float grain = 0.7 * hills(pixel / 4.0) + 0.3 * chance(floor(pixel / 2.0));
+    light += (vec3(0.80, 0.50, 0.08) * warmth(ground, rise, grain) + wildGlow(ground, grain)) * _QuarnSky.w;
+    air = vec3(4.0, 9.0, 32.0) / 255.0 * _QuarnSky.w;
+#endif
+#ifdef QUARN_GROUND
+    result = vec4(ink.rgb * light + air, ink.a) * tint;
+#else
     if (!glows(ink)) ink.rgb = ink.rgb * light + air;
     result = ink * tint;
-    if (!onGround && tint.a < 1.0)
+    if (place.z < 1e5 && tint.a < 1.0)
     {
         // Who fades in bad weather first takes on the colour of the air.
         result.rgb = mix(vec3(0.55, 0.6, 0.7) * light + air, result.rgb, tint.a);
         result.a = ink.a * smoothstep(0.0, 0.6, tint.a);
     }
     if (_QuarnSolidCover > 0.5) showBehind();
+#endif
 }
 
 #endif

@@ -1,4 +1,6 @@
 // The air of a night over the whole map: rain, fog, snow and storm in the size of the drawings' own pixels.
+// Only the weather of this night is computed.
+#pragma keywords QUARN_WET QUARN_MIST QUARN_SNOW QUARN_STORM
 uniform vec4 _QuarnAir;          // strength of rain, fog, blizzard and thunderstorm
 uniform vec4 _QuarnViewAxes;
 uniform vec4 _QuarnViewer;
@@ -85,10 +87,10 @@ void main()
     float distant = smoothstep(48.0, 170.0, far);
 
     // Rain only greys the distance. Banks of fog drift by, clearer near the traveller and round flames.
-    float thick = _QuarnAir.y + 0.45 * _QuarnAir.z;
     float dense = (0.1 * _QuarnAir.x + 0.2 * _QuarnAir.w) * distant;
-    if (thick > 0.0)
+#ifdef QUARN_MIST
     {
+        float thick = _QuarnAir.y + 0.45 * _QuarnAir.z;
         vec2 drift = vec2(_DriftClock * 6.0, _DriftClock * 1.3);
         float bank = 0.6 * hills((at + drift) / vec2(74.0, 40.0)) + 0.4 * hills((at + drift * 1.7) / vec2(31.0, 17.0));
         float clear = 0.0;
@@ -97,24 +99,28 @@ void main()
         dense += thick * (0.16 + 0.62 * distant * (0.45 + 0.75 * bank)) * (1.0 - 0.45 * clear);
         dense = floor(dense * 10.0 + 0.6 * chance(floor(at / 2.0)) + 0.2) / 10.0;
     }
+#endif
     if (dense > 0.0) lay(air, mix(vec3(0.33, 0.38, 0.47), vec3(0.55, 0.6, 0.68), _QuarnAir.z), clamp(dense, 0.0, 0.82));
-    float wet = max(_QuarnAir.x, _QuarnAir.w);
-    if (wet > 0.0)
+#ifdef QUARN_WET
     {
+        float wet = max(_QuarnAir.x, _QuarnAir.w);
         float slant = _QuarnAir.w > 0.0 ? 0.5 : 0.25;
         lay(air, vec3(0.42, 0.53, 0.64), 0.34 * wet * strokes(at, 330.0, slant, 46.0, 6.0, 0.16));
         lay(air, vec3(0.62, 0.71, 0.74), 0.5 * wet * strokes(at * 0.8 + 31.0, 420.0, slant, 61.0, 9.0, 0.09 + 0.08 * _QuarnAir.w));
     }
-    if (_QuarnAir.z > 0.0)
+#endif
+#ifdef QUARN_SNOW
     {
         lay(air, vec3(0.62, 0.7, 0.78), 0.7 * _QuarnAir.z * flakes(at, 34.0, 52.0, 9.0, 0.34));
         lay(air, vec3(0.94, 0.94, 0.9), 0.95 * _QuarnAir.z * flakes(at + 50.0, 58.0, 88.0, 13.0, 0.4));
     }
-    if (_QuarnStrike.z > 0.01)
+#endif
+#ifdef QUARN_STORM
     {
         lay(air, vec3(0.75, 0.83, 0.95), 0.22 * _QuarnStrike.z);
         lay(air, vec3(0.99, 0.96, 0.88), min(1.0, 1.6 * _QuarnStrike.z) * bolt(at));
     }
+#endif
     result = air;
 }
 
