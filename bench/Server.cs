@@ -6,7 +6,7 @@ namespace Pelmora.Bench;
 /// What an empty match server costs, as the platform starts it: a process of its own.
 static class Server
 {
-    const double StartRounds = 5;
+    const int StartRounds = 5;
     const double Settling = 5, Measured = 20;
     const int Cores = 8;
     const double Memory = 24.0 * 1024;
@@ -22,7 +22,11 @@ static class Server
             using var web = new WebStub();
             var watch = Stopwatch.StartNew();
             using var process = Start(web);
-            while (!web.To("/ready").Any()) Thread.Sleep(1);
+            while (!web.To("/ready").Any())
+            {
+                if (process.HasExited) throw new InvalidOperationException($"The match server has ended with code {process.ExitCode}.");
+                Thread.Sleep(1);
+            }
             starts.Add(watch.Elapsed.TotalMilliseconds);
             if (round < StartRounds - 1) { End(process); continue; }
 

@@ -1,11 +1,10 @@
 using System.Collections.Concurrent;
-using System.Net;
 using System.Net.Security;
 
 namespace Pelmora.Engine;
 
-/// Requests to other services, several at once. A redirect is never followed, since it would carry secrets to a stranger:
-/// its status comes back as it is. Towards this machine itself no proxy is asked.
+/// Requests to other services, several at once. They carry secrets and tickets, so no proxy is asked and no redirect
+/// followed: its status comes back as it is.
 public sealed class Http : IDisposable
 {
     const long LongestReply = 8 << 20;
@@ -55,19 +54,12 @@ public sealed class Http : IDisposable
 
     static HttpClient Client(Func<byte[], bool>? accepts)
     {
-        var handler = new SocketsHttpHandler { AllowAutoRedirect = false, UseCookies = false, Proxy = new RemoteProxy(HttpClient.DefaultProxy) };
+        var handler = new SocketsHttpHandler { AllowAutoRedirect = false, UseCookies = false, UseProxy = false };
         if (accepts is not null)
             handler.SslOptions = new SslClientAuthenticationOptions
             {
                 RemoteCertificateValidationCallback = (_, certificate, _, _) => certificate is not null && accepts(certificate.GetRawCertData()),
             };
         return new(handler) { Timeout = Timeout.InfiniteTimeSpan, MaxResponseContentBufferSize = LongestReply };
-    }
-
-    sealed class RemoteProxy(IWebProxy machine) : IWebProxy
-    {
-        public ICredentials? Credentials { get => machine.Credentials; set => machine.Credentials = value; }
-        public Uri? GetProxy(Uri destination) => machine.GetProxy(destination);
-        public bool IsBypassed(Uri host) => host.IsLoopback || machine.IsBypassed(host);
     }
 }

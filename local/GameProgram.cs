@@ -34,7 +34,7 @@ static class GameProgram
         foreach (var name in Private) start.Environment.Remove(name);
         foreach (var (name, value) in variables) start.Environment[name] = value;
         try { return Process.Start(start)!; }
-        catch (Win32Exception error) { throw new InvalidOperationException($"{path} can't be started: {error.Message}", error); }
+        catch (Win32Exception error) { throw new InvalidOperationException($"{path} can't be started: {new Win32Exception(error.NativeErrorCode).Message}.", error); }
     }
 
     /// Free a moment ago: the program that gets it must still cope with a taken one.

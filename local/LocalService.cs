@@ -49,7 +49,11 @@ public sealed class LocalService : IAsyncDisposable
             if (settings.Log is not null && !OperatingSystem.IsWindows()) _ = NewSession();
             await service.Quiet();
         }
-        catch (IOException taken) when (taken.InnerException is AddressInUseException) { }
+        catch (IOException taken) when (taken.InnerException is AddressInUseException)
+        {
+            // A game that starts a second copy has what it wants; a person may wonder.
+            if (settings.Log is null) Console.WriteLine($"Port {settings.Port} is taken: another copy seems to serve there.");
+        }
         catch (SocketException closed)      // the system keeps the port for itself
         {
             Console.Error.WriteLine($"No lobbies here: {closed.Message}");

@@ -10,6 +10,7 @@ sealed class MatchServer(Lobby room, Settings settings, Log log, RunGame run)
 
     /// It gives up by itself before these have passed, unless it hangs.
     static readonly TimeSpan StartLimit = TimeSpan.FromSeconds(60), ReportLimit = TimeSpan.FromSeconds(30);
+    static readonly TimeSpan Look = TimeSpan.FromSeconds(1);
 
     /// Until it has ended for good.
     public async Task Run(string service)
@@ -41,13 +42,8 @@ sealed class MatchServer(Lobby room, Settings settings, Log log, RunGame run)
             ],
             new Dictionary<string, string> { ["HOBRIN_INTERNAL_API_URL"] = service, ["HOBRIN_MATCH_SECRET"] = Convert.ToBase64String(room.Secret) },
             line => log.Write($"{room}: {line}"), kill.Token);
-        while (true)
-        {
-            var patience = (room.WasReady ? ReportLimit : StartLimit) - settings.Time.GetElapsedTime(room.LastHeard);
-            if (patience <= TimeSpan.Zero) break;
-            try { return await ended.WaitAsync(patience, settings.Time); }
-            catch (TimeoutException) when (!ended.IsCompleted) { }
-        }
+        while (settings.Time.GetElapsedTime(room.LastHeard) < (room.WasReady ? ReportLimit : StartLimit))
+            if (await Task.WhenAny(ended, Task.Delay(Look, settings.Time)) == ended) return await ended;
         log.Write($"{room}: its server says nothing any more and is ended.");
         kill.Cancel();
         return await ended;

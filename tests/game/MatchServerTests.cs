@@ -60,6 +60,19 @@ public class MatchServerTests
     }
 
     [Theory]
+    [InlineData("Nowhere")]
+    [InlineData("Broken")]
+    public void EndsWithoutAScene(string scene)
+    {
+        using var station = new Station(start: false);
+        station.Server.App.Scenes.Register("Broken", _ => throw new FileNotFoundException("A picture is missing."));
+        station.Server.Session.ClientSettings.gameplayScene = scene;
+        station.Tick(2);
+        Assert.Equal(4, station.Server.App.ExitCode);
+        Assert.EndsWith("HOBRIN: could not load the gameplay scene.\n", station.Server.Log);
+    }
+
+    [Theory]
     [InlineData(2, 0)]
     [InlineData(3, 6)]
     public void TriesThreeTimesToReportReady(int failures, int exitCode)
@@ -98,6 +111,19 @@ public class MatchServerTests
         var before = station.Web.To("/heartbeat").Count();
         station.Until(() => station.Web.To("/heartbeat").Count() > before + 1);
         Assert.Equal($$"""{"currentPlayers":1,"serverState":"Running","connectedNonces":["{{1:x32}}"],"connectedHobrinIds":["{{1001:x32}}"],"connectedObserverSessions":[]}""", station.Web.To("/heartbeat").Last().Body);
+    }
+
+    [Fact]
+    public void RestsWhileNobodyIsThere()
+    {
+        using var station = new Station();
+        var frame = station.Server.App.Frame;
+        station.Tick();
+        Assert.Equal(20, frame.TargetRate);
+        var client = station.Joined();
+        Assert.Equal(60, frame.TargetRate);
+        client.App.Do(client.Session.Disconnect);
+        station.Until(() => frame.TargetRate == 20);
     }
 
     [Theory]

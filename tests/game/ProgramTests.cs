@@ -25,6 +25,14 @@ public class ProgramTests
         Assert.Equal(0, play.Server.ExitCode);
     }
 
+    [Fact]
+    public void MatchServerNeedsNoDisplay()
+    {
+        using var server = new Running(["--dedicated-server"], []);
+        Assert.Equal(2, server.WaitForEnd());
+        Assert.Equal("HOBRIN: invalid dedicated server configuration.", server.Log.Trim());
+    }
+
     /// The whole self-test in real time. It measures how fast things answer, so it wants a quiet machine: ask for it by name.
     [Theory(Explicit = true)]
     [InlineData("P")]
@@ -115,6 +123,12 @@ public class ProgramTests
 
         public string Log { get { lock (log) return log.ToString(); } }
         public int ExitCode => process.ExitCode;
+
+        public int WaitForEnd()
+        {
+            process.WaitForExit();
+            return process.ExitCode;
+        }
 
         /// As a supervisor asks it to end.
         public void Terminate()

@@ -53,20 +53,23 @@ public class ServerTests
         Assert.Contains(exitCode is null ? $"Room {room}: No such program." : $"Room {room}: its server has ended with code 2.", platform.Log);
     }
 
-    [Theory]
-    [InlineData(true)]
-    [InlineData(false)]
-    public async Task SilentServerIsKilled(bool ready)
+    /// A server may take its time to start, but not to report.
+    [Fact]
+    public async Task SilentServersAreKilled()
     {
+        var killed = new List<FakeServer>();
         await using var platform = Platform.With(async server =>
         {
-            if (ready) await server.Report("ready");
+            if (server.Option("--max-players") == "2") await server.Report("ready");
             await Task.Delay(-1, server.Killed).ContinueWith(_ => { });
+            lock (killed) killed.Add(server);
             return 137;
         }, new() { Time = new FastTime() });
-        var code = Platform.Code(await platform.Post("/api/v1/lobbies", Platform.Wish()));
-        await platform.Until(code, ready ? "room_not_found" : "Failed");
-        Assert.True(platform.Servers[0].Killed.IsCancellationRequested);
+        var starting = Platform.Code(await platform.Post("/api/v1/lobbies", Platform.Wish()));
+        var serving = await platform.Open(places: 2);
+        await platform.Until(serving, "room_not_found");
+        await platform.Until(starting, "Failed");
+        Assert.Equal([serving, starting], killed.Select(server => server.Option("--room-code")));
     }
 
     [Fact]

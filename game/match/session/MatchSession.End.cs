@@ -19,7 +19,7 @@ partial class MatchSession
     {
         if (!network.IsServer || finishing) yield break;
         finishing = true;
-        if (heartbeats is not null) yield return Wait.Until(() => heartbeats.Done);
+        if (heartbeats is not null) yield return heartbeats;
         yield return StartRoutine(Callback("finished", "{}", _ => { }));
         network.Shutdown();
         App.Quit((int)Exit.Finished);

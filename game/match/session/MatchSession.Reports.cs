@@ -32,19 +32,16 @@ partial class MatchSession
     /// One call of the platform's own interface. Only a final success hands the reply on.
     IEnumerator<IWait> Callback(string operation, string body, Action<bool> completed, Action<string>? replied = null)
     {
-        var call = App.Http.Send(new("POST", $"{internalApi}/internal/game-servers/{MatchId}/{operation}")
+        using var call = App.Http.Send(new("POST", $"{internalApi}/internal/game-servers/{MatchId}/{operation}")
         {
             Body = Encoding.UTF8.GetBytes(body),
             Headers = { ["Content-Type"] = "application/json", ["X-Hobrin-Match-Secret"] = Convert.ToBase64String(secret) },
             TimeOut = TimeSpan.FromSeconds(CallSeconds),
         });
-        using (call)
-        {
-            yield return call;
-            var succeeded = call.Status is >= 200 and < 300;
-            if (succeeded) replied?.Invoke(call.Body);
-            completed(succeeded);
-        }
+        yield return call;
+        var succeeded = call.Status is >= 200 and < 300;
+        if (succeeded) replied?.Invoke(call.Body);
+        completed(succeeded);
     }
 
     internal Heartbeat BuildHeartbeat()

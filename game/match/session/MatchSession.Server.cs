@@ -11,6 +11,9 @@ partial class MatchSession
     const double SceneSeconds = 20;
     const double HeartbeatSeconds = 2;
     const int Attempts = 3;
+
+    /// Frames a second: an empty server only listens for whoever knocks.
+    const int ServingRate = 60, EmptyRate = 20;
     const int SecretBytes = 32;
 
     /// Why a match server ends by itself.
@@ -27,18 +30,15 @@ partial class MatchSession
     public IEnumerator<IWait> StartDedicatedServer()
     {
         if (!Configure()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid dedicated server configuration."); yield break; }
-        if (IsSocial)
-        {
-            App.Frame.TargetRate = 60;
-            if (!PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
-        }
+        if (IsSocial && !PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
+        App.Frame.TargetRate = ServingRate;
         SocialVisibilitySystem.Ensure(network);
 
         network.Approve = Approve;
         var started = network.StartServer(IPAddress.Any, port);
         Diagnostic("server-start", $"started={started} port={port}");
         if (!started) { Fail(Exit.NoPort, "HOBRIN: could not bind the game server transport."); yield break; }
-        if (!network.LoadScene(GameplayScene)) { Fail(Exit.NoScene, "HOBRIN: could not load the gameplay scene."); yield break; }
+        if (!LoadGameplay()) { Fail(Exit.NoScene, "HOBRIN: could not load the gameplay scene."); yield break; }
 
         var deadline = App.Clock.RealTime + SceneSeconds;
         while (!gameplayLoaded)
@@ -58,10 +58,22 @@ partial class MatchSession
         yield return heartbeats = StartRoutine(SendHeartbeats());
     }
 
+    /// A scene that can't be built is as good as none: without one nobody could ever join.
+    bool LoadGameplay()
+    {
+        try { return network.LoadScene(GameplayScene); }
+        catch (Exception error)
+        {
+            App.Log.Exception(error);
+            return false;
+        }
+    }
+
     IEnumerator<IWait> SendHeartbeats()
     {
         var failures = 0;
         readyAt = App.Clock.RealTime;
+        SetPace();
         while (network.IsServer && !finishing)
         {
             yield return Wait.Seconds(HeartbeatSeconds);
@@ -82,6 +94,8 @@ partial class MatchSession
             }
         }
     }
+
+    void SetPace() => App.Frame.TargetRate = network.ConnectedClientIds.Count > 0 ? ServingRate : EmptyRate;
 
     void Fail(Exit code, string message)
     {

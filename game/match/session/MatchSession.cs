@@ -11,9 +11,9 @@ public sealed partial class MatchSession : Component
     public const string Sandbox = "Sandbox";
     public const string Social = "SocialDeduction";
 
-    const string BadApiUrl = "A plain absolute HTTP(S) API base URL is required.";
-
     Network network = null!;
+
+    /// Why this session can't connect to anything.
     string? fault;
 
     /// On while the player is in the lobby.
@@ -39,8 +39,8 @@ public sealed partial class MatchSession : Component
         {
             if (!PlainHttp(url))
             {
-                fault = BadApiUrl;
-                throw new ArgumentException(BadApiUrl);
+                fault = "A plain absolute HTTP(S) API base URL is required.";
+                throw new ArgumentException(fault);
             }
             ClientSettings.apiBaseUrl = url.TrimEnd('/');
         }
@@ -69,14 +69,16 @@ public sealed partial class MatchSession : Component
 
     void OnClientConnected(ulong client)
     {
-        if (network.IsServer) Arrived(client);
-        else EnterMatch(client);
+        if (!network.IsServer) { EnterMatch(client); return; }
+        SetPace();
+        Arrived(client);
     }
 
     void OnClientDisconnected(ulong client)
     {
-        if (network.IsServer) Left(client);
-        else LoseMatch(client);
+        if (!network.IsServer) { LoseMatch(client); return; }
+        SetPace();
+        Left(client);
     }
 
     void OnSceneChanged(SceneEvent change, ulong client, string scene)
