@@ -17,6 +17,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
     /// With those that are just closing; beyond them nobody is answered.
     const int MostPeers = 512;
 
+    /// Every so many ms the library looks after its links; where nobody is, it need hardly wake.
+    const int Busy = 15, Idle = 100;
+
     /// Closing a socket may take so many ms.
     const int SocketEnd = 100;
     static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
@@ -79,7 +82,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
             if (manager is null) events.Closed(0, LinkEnd.Unreachable, "");
         }
         layer?.Read();
-        manager?.PollEvents();
+        if (manager is null) return;
+        manager.PollEvents();
+        manager.UpdateTime = links.Count > 0 ? Busy : Idle;
     }
 
     public void Flush()
