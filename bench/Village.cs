@@ -65,7 +65,7 @@ static class Village
         StartScenes.Register(app);
         app.Start(StartScenes.Flat);
         app.Tick();
-        return app;
+        return app.Scenes.First<QuarnVillage>() is { Built: true } ? app : throw new InvalidOperationException("Without a village there is nothing to measure.");
     }
 
     static void Hash() => SHA256.HashData(block);

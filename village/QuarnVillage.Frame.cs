@@ -9,7 +9,7 @@ public sealed partial class QuarnVillage
 {
     protected override void OnUpdate()
     {
-        if (!built) return;
+        if (!Built) return;
         Clock.Now = Scene.Time;
         Clock.Delta = App.Clock.Delta;
         Clock.Unscaled = App.Clock.FrameTime;

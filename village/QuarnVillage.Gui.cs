@@ -6,7 +6,7 @@ public sealed partial class QuarnVillage
 {
     protected override void OnGui(GuiPainter painter)
     {
-        if (built) Hud.DrawFlatHud(painter);
+        if (Built) Hud.DrawFlatHud(painter);
         else if (failure is not null) DrawFailure(painter, failure);
     }
 

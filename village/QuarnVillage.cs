@@ -12,7 +12,7 @@ public sealed partial class QuarnVillage : Component
     public Camera villageCamera = null!;
 
     /// The village stands. Before, and after a failed building, there is no frame.
-    bool built;
+    public bool Built { get; private set; }
 
     /// Why it could not be built; stays on the screen.
     string? failure;
@@ -62,7 +62,7 @@ public sealed partial class QuarnVillage : Component
         try
         {
             CreateVillage();
-            built = true;
+            Built = true;
         }
         catch (Exception error)
         {

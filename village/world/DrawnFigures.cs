@@ -9,7 +9,7 @@ public sealed class DrawnFigures : VillageFigures
     readonly QuarnFlatVillage? flatView;
     readonly Dictionary<Texture, Material> materials = [];
     readonly Dictionary<int, Sprite> glows = [];
-    readonly ShaderValues globals;
+    readonly Graphics graphics;
     Sprite? trackedPose;
     int pictures;
     bool trackedFlip;
@@ -18,7 +18,7 @@ public sealed class DrawnFigures : VillageFigures
         : base(view, renderedVillage)
     {
         (this.assets, this.library, this.map, this.flatView) = (assets, library, map, flatView);
-        globals = renderedVillage.Scene.App.Graphics.Globals;
+        graphics = renderedVillage.Scene.App.Graphics;
         foreach (var name in Covers) solidSheets.Add(library[name].still.Texture);
         foreach (var name in Facades) facades.Add(library[name].still.Texture);
         foreach (var name in Walks) walkSurfaces.Add(library[name].still.Texture);
@@ -64,9 +64,9 @@ public sealed class DrawnFigures : VillageFigures
     {
         // The first four pictures use every part of the shader, so that neither dusk nor a turn has to wait for one later.
         var early = pictures < 4 ? ++pictures : 4;
-        View.villageCamera.App.Graphics.SetKeyword("QUARN_DARK", darkness > 0 || early is 1 or 2);
+        graphics.SetKeyword("QUARN_DARK", darkness > 0 || early is 1 or 2);
+        graphics.SetKeyword("QUARN_CAMERA_TURN", flatView is { BetweenBearings: true } || early is 1 or 3);
         MaterialOf(assets.ground.Texture).SetKeyword("QUARN_ASLANT", View.viewCos * View.viewSin != 0 || early is 1 or 3);
-        flatView?.Albums?.ShowTurning(flatView.BetweenBearings || early is 1 or 3);
     }
 
     public override void TrackTravellerInk(SpriteRenderer watched)
@@ -74,6 +74,7 @@ public sealed class DrawnFigures : VillageFigures
         if (watched.Sprite is not { } sprite || sprite == trackedPose && watched.FlipX == trackedFlip) return;
         trackedPose = sprite;
         trackedFlip = watched.FlipX;
+        var globals = graphics.Globals;
         var foot = new Vector2(sprite.Rect.X, sprite.Rect.Y) + sprite.PivotPixels;
         globals.Set("_QuarnPoseFlip", trackedFlip ? -1 : 1);
         globals.Set("_QuarnTravellerTex", sprite.Texture);

@@ -13,8 +13,6 @@ public sealed class FlatAlbums
     readonly Dictionary<string, Plate> plates = new(StringComparer.Ordinal);
     readonly Dictionary<Texture, Plate> sheets = [];
     readonly HashSet<string> nativeSoftPaint;
-    readonly List<Material> turning = [];
-    bool betweenBearings;
 
     public FlatAlbums(Resources resources, IEnumerable<Drawing> drawings, int pixelsPerUnit)
     {
@@ -40,14 +38,6 @@ public sealed class FlatAlbums
     public readonly HashSet<Texture> softBillboardSheets = [];
 
     public int DrawingCount => plates.Count;
-
-    /// Between two bearings the sheets show other cels than at rest.
-    public void ShowTurning(bool on)
-    {
-        if (on == betweenBearings) return;
-        betweenBearings = on;
-        foreach (var material in turning) material.SetKeyword("QUARN_CAMERA_TURN", on);
-    }
 
     /// Whether the house comes with its plants; then none are set before it.
     public bool HasGarden(string name) => plates.TryGetValue(name, out var plate) && plate.garden;
@@ -97,8 +87,7 @@ public sealed class FlatAlbums
         values.Set("_QuarnTurnSite", plate.turnSite);
         values.Set("_QuarnTurnIndex", plate.turnIndex);
         values.Set("_QuarnTurning", turnKind switch { 1 => plate.turnSite, 2 => plate.turnIndex, _ => plate.turnInk });
-        material.SetKeyword("QUARN_CAMERA_TURN", betweenBearings);
-        turning.Add(material);
+        material.SetKeyword("QUARN_PLATE", true);
         values.Set("_QuarnTurnSize", new Vector4(plate.width, plate.height, 16, turnKind));
         values.Set("_QuarnAtlasPhases", new Vector4((float)texture.Width / (8 * plate.width), plate.phases, 0, 0));
         values.Set("_QuarnTurnLayout", new Vector4(

@@ -217,6 +217,8 @@ public sealed class QuarnFlatVillage : Component
 
     protected override void OnDisable() => App.Frame.TargetRate = previousFrameRate;
 
+    protected override void OnDestroy() => App.Graphics.SetKeyword("QUARN_CAMERA_TURN", false);
+
     /// A mirrored drawing looks from one side as the plain one does from the other.
     Sprite Choose(Placed placed)
     {

@@ -143,11 +143,13 @@ public sealed class VillageSky
         strikeGround = view.cameraFocus + view.FromScreen(new(x, y));
         strikeAt = time;
         strikeSeed = 1 + 399 * dice.weather.NextSingle();
+        if (thunder?.Clip is not null)
+        {
+            thunder.Pitch = 0.91f + 0.15f * dice.weather.NextSingle();
+            thunder.Pan = 0.55f * x / half.X;
+            thunder.Play(0.17 + 0.006 * Vector2.Distance(feet, strikeGround));
+        }
         nextStrike = time + 9 + 10 * dice.weather.NextDouble();
-        if (thunder?.Clip is null) return;
-        thunder.Pitch = 0.91f + 0.15f * dice.weather.NextSingle();
-        thunder.Pan = 0.55f * x / half.X;
-        thunder.Play(0.17 + 0.006 * Vector2.Distance(feet, strikeGround));
     }
 
     static Vector4 Nearer(Vector4 value, Vector4 target, float most)

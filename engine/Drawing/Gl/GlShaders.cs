@@ -46,7 +46,7 @@ sealed class GlShaders(GlDevice device, Resources resources, Log log)
         common ??= Read("Engine/Common").Source;
         var text = $"#version 330 core\n#define {stage}\n";
         for (var i = 0; i < shader.Keywords.Length; i++)
-            if ((switches >> i & 1) != 0) text += $"#define {shader.Keywords[i]}\n";
+            if ((switches >> i & 1) != 0) text += $"#define {shader.Keywords[i].Name}\n";
         var compiled = gl.CreateShader(type);
         gl.ShaderSource(compiled, $"{text}{common}\n#line 1\n{shader.Source}");
         gl.CompileShader(compiled);

@@ -135,6 +135,34 @@ public sealed class ScreenTests : IDisposable
     }
 
     [Fact]
+    public void Everybodys_keyword_switches_only_materials_that_have_its_companion()
+    {
+        Look();
+        var shader = new Shader("Test", """
+            #pragma keywords TURNS:HOUSE
+            #ifdef VERTEX
+            void main() { gl_Position = onScreen(position); }
+            #elif defined(TURNS)
+            void main() { result = vec4(0.0, 1.0, 0.0, 1.0); }
+            #else
+            void main() { result = vec4(1.0, 0.0, 0.0, 1.0); }
+            #endif
+            """);
+        var (tree, house) = (new Material(shader), new Material(shader));
+        house.SetKeyword("HOUSE", true);
+        Show(Plain(new(255, 255, 255)), new(-1, 0, 0)).Material = tree;
+        Show(Plain(new(255, 255, 255)), new(1, 0, 0)).Material = house;
+        Color32[] Seen()
+        {
+            var picture = Draw();
+            return [picture.At(32, 64), picture.At(96, 64)];
+        }
+        Assert.Equal([new(255, 0, 0), new(255, 0, 0)], Seen());
+        app.Graphics.SetKeyword("TURNS", true);
+        Assert.Equal([new(255, 0, 0), new(0, 255, 0)], Seen());
+    }
+
+    [Fact]
     public void A_broken_shader_is_not_supported_and_the_plain_one_stands_in()
     {
         Look();

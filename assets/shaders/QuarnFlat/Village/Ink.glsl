@@ -1,8 +1,8 @@
 // A drawing of the village in the light of the hour. Colours are inks: they are multiplied with the sky, warmed by flames,
 // and those of fire and lit glass keep their own light.
 // Software renderers run both sides of every branch: what a picture does not need is left out by keywords. QUARN_GROUND is
-// the map itself, QUARN_ASLANT the map between the axes, QUARN_CAMERA_TURN a house that turns, QUARN_DARK everything from dusk to dawn.
-#pragma keywords QUARN_CAMERA_TURN QUARN_GROUND QUARN_ASLANT QUARN_DARK
+// the map itself, QUARN_ASLANT the map between the axes, QUARN_CAMERA_TURN a house (QUARN_PLATE) that turns, QUARN_DARK everything from dusk to dawn.
+#pragma keywords QUARN_CAMERA_TURN:QUARN_PLATE QUARN_GROUND QUARN_ASLANT QUARN_DARK
 
 uniform vec4 _QuarnMapSize;
 uniform vec4 _QuarnViewAxes;     // cosine and sine of the view angle
