@@ -127,7 +127,7 @@ sealed class TextEditor
 
     string Clean(string text)
     {
-        text = text.ReplaceLineEndings("\n");
+        text = text.ReplaceLineEndings("\n").Replace('\t', ' ');
         if (!ManyLines) text = text.Replace('\n', ' ');
         return text.Any(sign => char.IsControl(sign) && sign != '\n') ? string.Concat(text.Where(sign => !char.IsControl(sign) || sign == '\n')) : text;
     }
