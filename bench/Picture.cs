@@ -159,8 +159,10 @@ static class Picture
 
     static double UntilShown(string what)
     {
+        // The build leaves this program compiled ahead in a folder of its own.
+        var program = Path.Combine(AppContext.BaseDirectory, "../../../publish/bench/release", Path.GetFileName(Environment.ProcessPath!));
         var watch = Stopwatch.StartNew();
-        using var process = Process.Start(new ProcessStartInfo(Environment.ProcessPath!, ["first-frame", what]) { RedirectStandardOutput = true })!;
+        using var process = Process.Start(new ProcessStartInfo(program, ["first-frame", what]) { RedirectStandardOutput = true })!;
         if (process.StandardOutput.ReadLine() != "shown") throw new InvalidOperationException("The first frame was never shown.");
         var time = watch.Elapsed.TotalMilliseconds;
         process.WaitForExit();
