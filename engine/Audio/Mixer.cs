@@ -16,6 +16,7 @@ public sealed class Mixer
     bool asked;
     int heardAt;
     volatile float volume = 1;
+    float loudness = 1;
 
     internal Mixer(App app)
     {
@@ -86,9 +87,13 @@ public sealed class Mixer
         {
             foreach (var voice in voices)
                 if (!voice.Over) voice.Mix(into, SampleRate);
-            for (var i = 0; i < into.Length; i++) into[i] = Math.Clamp(into[i] * volume, -1, 1);
+            // A new volume is reached on a slope: a step would crackle under the slider.
+            var slope = (volume - loudness) * 2 / into.Length;
             for (var i = 0; i < into.Length; i += 2)
             {
+                loudness += slope;
+                into[i] = Bend(into[i] * loudness);
+                into[i + 1] = Bend(into[i + 1] * loudness);
                 heard[heardAt] = into[i];
                 heardAt = (heardAt + 1) % Remembered;
             }
@@ -96,6 +101,14 @@ public sealed class Mixer
     }
 
     internal void Close() => card?.Dispose();
+
+    /// Many sounds at once are pressed together at the top, not cut off.
+    static float Bend(float sample)
+    {
+        const float straight = 0.8f;
+        var over = Math.Abs(sample) - straight;
+        return over <= 0 ? sample : MathF.CopySign(straight + (1 - straight) * MathF.Tanh(over / (1 - straight)), sample);
+    }
 
     void Place(Voice voice)
     {

@@ -7,8 +7,11 @@ sealed class TextEditor
 {
     const int Steps = 100;
 
+    /// What goes on in a run is taken back in one step.
+    enum Run { None, Typing, Erasing }
+
     readonly List<(string Text, int Caret)> before = [], after = [];
-    bool typing;
+    Run run;
 
     public string Text { get; private set; } = "";
     public int Caret { get; private set; }
@@ -36,7 +39,7 @@ sealed class TextEditor
     {
         Caret = Math.Clamp(index, 0, Text.Length);
         if (!select) Anchor = Caret;
-        typing = false;
+        run = Run.None;
     }
 
     public void Select(int from, int to)
@@ -52,16 +55,17 @@ sealed class TextEditor
         var room = MaxLength - (Text.Length - (To - From));
         if (text.Length > room) text = Cut(text, Math.Max(0, room));
         if (text.Length == 0 && From == To) return false;
-        Put(From, To, text, keepsTyping: text.Length == 1 && text != " ");
+        Put(text, text.Length == 1 && text != " " ? Run.Typing : Run.None);
         return true;
     }
 
     /// Takes away the selection, else what lies between the caret and `other`.
     public bool Erase(int other)
     {
-        if (From == To) Anchor = Math.Clamp(other, 0, Text.Length);
+        var selected = From < To;
+        if (!selected) Anchor = Math.Clamp(other, 0, Text.Length);
         if (From == To) return false;
-        Put(From, To, "", keepsTyping: false);
+        Put("", selected ? Run.None : Run.Erasing);
         return true;
     }
 
@@ -99,13 +103,15 @@ sealed class TextEditor
         Select(from, to);
     }
 
-    void Put(int from, int to, string text, bool keepsTyping)
+    /// Puts text in place of the selection.
+    void Put(string text, Run kind)
     {
-        if (!typing || !keepsTyping) Remember(before);
+        if (kind == Run.None || kind != run) Remember(before);
         after.Clear();
-        Text = string.Concat(Text.AsSpan(0, from), text, Text.AsSpan(to));
+        var from = From;
+        Text = string.Concat(Text.AsSpan(0, from), text, Text.AsSpan(To));
         Caret = Anchor = from + text.Length;
-        typing = keepsTyping;
+        run = kind;
     }
 
     void Remember(List<(string, int)> list)
@@ -121,13 +127,13 @@ sealed class TextEditor
         (Text, Caret) = from[^1];
         Anchor = Caret;
         from.RemoveAt(from.Count - 1);
-        typing = false;
+        run = Run.None;
         return true;
     }
 
     string Clean(string text)
     {
-        text = text.ReplaceLineEndings("\n");
+        text = text.ReplaceLineEndings("\n").Replace('\t', ' ');
         if (!ManyLines) text = text.Replace('\n', ' ');
         return text.Any(sign => char.IsControl(sign) && sign != '\n') ? string.Concat(text.Where(sign => !char.IsControl(sign) || sign == '\n')) : text;
     }

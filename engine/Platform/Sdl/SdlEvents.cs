@@ -10,7 +10,11 @@ sealed unsafe class SdlEvents(App app, SdlWindow window)
 {
     const float Notch = 120;
 
+    /// Nobody clicks again so soon, in nanoseconds: under X some window managers hand the tap on a touchpad on twice.
+    const ulong Echo = 20_000_000;
+
     SDL_Gamepad* gamepad;
+    (byte Button, ulong At) released;
 
     public void Pump()
     {
@@ -36,12 +40,19 @@ sealed unsafe class SdlEvents(App app, SdlWindow window)
                 });
                 break;
             case SDL_EventType.SDL_EVENT_TEXT_INPUT: keyboard?.Write(happened.text.GetText() ?? ""); break;
-            case SDL_EventType.SDL_EVENT_TEXT_EDITING: keyboard?.Compose(happened.edit.GetText() ?? "", Math.Max(0, happened.edit.start)); break;
+            case SDL_EventType.SDL_EVENT_TEXT_EDITING:
+                var text = happened.edit.GetText() ?? "";
+                // An input method that does not say where its caret is writes at the end.
+                keyboard?.Compose(text, happened.edit.start > 0 ? happened.edit.start : text.Length);
+                break;
             case SDL_EventType.SDL_EVENT_MOUSE_MOTION: mouse?.Move(Pixels(happened.motion.x, happened.motion.y)); break;
             case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP when happened.button.button is >= 1 and <= 3:
-                mouse?.Move(Pixels(happened.button.x, happened.button.y));
-                if (happened.button.down) mouse?.Press(happened.button.button - 1, happened.button.clicks);
-                else mouse?.Release(happened.button.button - 1);
+                var click = happened.button;
+                if (click.down && click.button == released.Button && click.timestamp - released.At < Echo) break;
+                mouse?.Move(Pixels(click.x, click.y));
+                if (click.down) mouse?.Press(click.button - 1, click.clicks);
+                else mouse?.Release(click.button - 1);
+                if (!click.down) released = (click.button, click.timestamp);
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_MOUSE_LEAVE: mouse?.Leave(); break;
             case SDL_EventType.SDL_EVENT_MOUSE_WHEEL: mouse?.Turn(happened.wheel.y * Notch); break;

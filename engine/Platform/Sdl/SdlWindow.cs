@@ -40,6 +40,7 @@ sealed unsafe class SdlWindow : IWindowSurface
         context = SDL_GL_CreateContext(window);
         if (context is null) throw Failed("There is no OpenGL 3.3");
         SDL_SetWindowMinimumSize(window, Window.SmallestSide, Window.SmallestSide);
+        app.Input.Shared = (static () => SDL_GetClipboardText() ?? "", static text => SDL_SetClipboardText(text));
         Measure();
     }
 
@@ -101,6 +102,7 @@ sealed unsafe class SdlWindow : IWindowSurface
 
     public void Dispose()
     {
+        app.Input.Shared = null;
         SDL_GL_DestroyContext(context);
         SDL_DestroyWindow(window);
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);

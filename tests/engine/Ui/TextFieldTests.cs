@@ -22,6 +22,7 @@ public sealed class TextFieldTests
     [InlineData("abc<^a><^c><End><^v>", "abcabc|")]
     [InlineData("abc<^z>", "|")]
     [InlineData("ab cd<^z><^z><^y>", "ab |")]
+    [InlineData("abcd<Backspace><Backspace><Backspace>x<^z><^z>", "abcd|")]
     [InlineData("e\u0301x<Left><Backspace>", "|x")]
     [InlineData("👩‍🚀<Backspace>", "|")]
     [InlineData("a<Enter>b", "ab|")]
