@@ -10,6 +10,9 @@ public class Label : Element
     string text = "";
     TextBlock? block;
 
+    /// What the lines of the block depend on.
+    (Font?, bool, Length, WhiteSpace, TextOverflow) shape;
+
     public Label(string text = "", string classes = "") : base(classes) => this.text = text;
 
     public override string Kind => "label";
@@ -53,8 +56,6 @@ public class Label : Element
         var spare = this is Button ? content.Height - Block().LinesAt(content.Width) * Block().LineHeight : 0;
         painter.Text(Block(), content with { Y = content.Y + spare / 2 }, Now, Lettering.Share(Now.TextAlign));
     }
-
-    (Font?, bool, Length, WhiteSpace, TextOverflow) shape;
 
     static (Font?, bool, Length, WhiteSpace, TextOverflow) Shape(Style style) => (style.Font, style.Bold, style.LineHeight, style.WhiteSpace, style.TextOverflow);
 

@@ -10,20 +10,15 @@ public sealed class SameOnEveryDeviceTests
     const int Width = 800, Height = 600;
 
     [Fact]
-    public void OtherProgramsShareTheClipboard()
-    {
-        using var app = Open();
-        app.Do(app.Graphics.ReadScreen);
-        app.Input.Clipboard = "für alle";
-        Assert.Equal("für alle", SDL.SDL3.SDL_GetClipboardText());
-        SDL.SDL3.SDL_SetClipboardText("от других");
-        Assert.Equal("от других", app.Input.Clipboard);
-    }
-
-    [Fact]
     public void GlAndMemoryShowTheSame()
     {
-        using var app = Open();
+        using var app = new App(new()
+        {
+            Arguments = ["--batch", "-screen-width", $"{Width}", "-screen-height", $"{Height}"],
+            Environment = new Dictionary<string, string>(), Output = TextWriter.Null, Time = new MovedTime(),
+        });
+        app.Scenes.Register("Empty", _ => { });
+        app.Start("Empty");
         var panel = app.Scenes.Active!.Create("interface").Add<UiPanel>();
         panel.StyleSheet = Gallery.Sheet;
         foreach (var (page, scale) in new[] { ("controls", 1f), ("watch", 1.25f) })
@@ -34,18 +29,6 @@ public sealed class SameOnEveryDeviceTests
             app.Tick();
             Compare(page, panel.Tree, app.Do(app.Graphics.ReadScreen));
         }
-    }
-
-    static App Open()
-    {
-        var app = new App(new()
-        {
-            Arguments = ["--batch", "-screen-width", $"{Width}", "-screen-height", $"{Height}"],
-            Environment = new Dictionary<string, string>(), Output = TextWriter.Null, Time = new MovedTime(),
-        });
-        app.Scenes.Register("Empty", _ => { });
-        app.Start("Empty");
-        return app;
     }
 
     static void Compare(string page, ElementTree tree, Picture drawn)

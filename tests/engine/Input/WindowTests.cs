@@ -1,0 +1,50 @@
+using SDL;
+using static SDL.SDL3;
+
+namespace Pelmora.Engine.Input;
+
+/// What comes from the window system, through the real window in memory.
+[Collection("Screen")]
+public sealed class WindowTests : IDisposable
+{
+    readonly App app = new(new() { Arguments = ["--batch"], Environment = new Dictionary<string, string>(), Output = TextWriter.Null, Time = new MovedTime() });
+
+    public WindowTests()
+    {
+        app.Scenes.Register("Empty", _ => { });
+        app.Start("Empty");
+        app.Do(app.Graphics.ReadScreen); // opens it
+    }
+
+    public void Dispose() => app.Dispose();
+
+    [Fact]
+    public void OtherProgramsShareTheClipboard()
+    {
+        app.Input.Clipboard = "für alle";
+        Assert.Equal("für alle", SDL_GetClipboardText());
+        SDL_SetClipboardText("от других");
+        Assert.Equal("от других", app.Input.Clipboard);
+    }
+
+    [Fact]
+    public void AClickThatIsToldTwiceCountsOnce()
+    {
+        Push(true, 1.000, clicks: 1);
+        Push(false, 1.001, clicks: 1);
+        Push(true, 1.002, clicks: 2);
+        Push(false, 1.003, clicks: 2);
+        Push(true, 1.150, clicks: 2);
+        app.Tick();
+        Assert.Equal(2, app.Input.Events.Count(happened => happened.Kind == InputKind.PointerDown));
+    }
+
+    static unsafe void Push(bool down, double seconds, byte clicks)
+    {
+        var happened = new SDL_Event
+        {
+            button = new() { type = down ? SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP, timestamp = (ulong)(seconds * 1e9), button = 1, down = down, clicks = clicks },
+        };
+        SDL_PushEvent(&happened);
+    }
+}
