@@ -25,7 +25,7 @@ public sealed class Graphics
         this.app = app;
         painter = new(app);
         AddKinds(app.Resources);
-        if (Draws) FirstPicture.Prepare();
+        if (HasWindow) FirstPicture.Prepare();
     }
 
     /// The interface draws itself here, above everything else, in screen pixels from the top left.
@@ -53,7 +53,8 @@ public sealed class Graphics
     /// Opens when it is first needed: what starts before can still choose the size of the window.
     Device Device => device ??= Open();
 
-    bool Draws => app.HasGraphics && (!app.Batch || reading);
+    bool HasWindow => app.HasGraphics && !app.Batch;
+    bool Draws => reading ? app.HasGraphics : HasWindow && app.Window.Surface is not { Minimized: true };
 
     /// Switches a part of all shaders that know this keyword.
     public void SetKeyword(string name, bool on) => keywords.Set(name, on);
@@ -117,7 +118,7 @@ public sealed class Graphics
     /// Opens the window, if there is to be one, and hears what happened to it.
     internal void HearWindow()
     {
-        if (Draws) _ = Device;
+        if (HasWindow) _ = Device;
         app.Window.Surface?.Pump();
     }
 
@@ -156,7 +157,8 @@ public sealed class Graphics
 
     internal void Present()
     {
-        if (Draws) Device.Present(app.Frame.VerticalSync);
+        // Also of a window that nobody sees: the display sets the pace.
+        if (HasWindow) Device.Present(app.Frame.VerticalSync);
     }
 
     internal void Close()

@@ -3,6 +3,9 @@ namespace Pelmora.Engine.Platform;
 /// The real window behind a `Window`, on a display or only in memory, with a drawing context of its own.
 interface IWindowSurface : IDisposable
 {
+    /// Nobody can see it.
+    bool Minimized { get; }
+
     void Resize(int width, int height);
     void SetFullScreen(bool full);
 

@@ -49,6 +49,8 @@ sealed unsafe class SdlWindow : IWindowSurface
     /// Pixels for each unit that the window system counts in.
     internal float Density => SDL_GetWindowPixelDensity(window) is > 0 and var density ? density : 1;
 
+    public bool Minimized => (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_MINIMIZED) != 0;
+
     /// None when another App of this process has the window.
     public static SdlWindow? Open(App app)
     {
