@@ -104,9 +104,8 @@ static class Net
                     var now = Environment.CpuUsage.TotalTime;
                     if (orders.Result != "begin")
                     {
-                        // The middle one: a machine that stumbles, and the orders themselves, take memory in single seconds.
-                        seconds.Sort();
-                        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{(now - processor).TotalMilliseconds / (clock.Elapsed.TotalSeconds - since)} {seconds[seconds.Count / 2]}"));
+                        // The first second has read an order, which takes memory of its own.
+                        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{(now - processor).TotalMilliseconds / (clock.Elapsed.TotalSeconds - since)} {seconds.Skip(1).Average()}"));
                         return;
                     }
                     orders = Task.Run(Console.ReadLine);

@@ -16,6 +16,7 @@ public sealed class Mixer
     bool asked;
     int heardAt;
     volatile float volume = 1;
+
     /// Where the volume has got to, on the sound card's thread.
     float loudness = 1;
 

@@ -86,6 +86,7 @@ public sealed class FlatAlbums
         values.Set("_QuarnTurnInk", plate.turnInk);
         values.Set("_QuarnTurnSite", plate.turnSite);
         values.Set("_QuarnTurnIndex", plate.turnIndex);
+        // Of the three a material shows only one, so the shader reads no more than that.
         values.Set("_QuarnTurning", turnKind switch { 1 => plate.turnSite, 2 => plate.turnIndex, _ => plate.turnInk });
         material.SetKeyword("QUARN_PLATE", true);
         values.Set("_QuarnTurnSize", new Vector4(plate.width, plate.height, 16, turnKind));

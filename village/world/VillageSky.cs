@@ -10,7 +10,7 @@ public sealed class VillageSky
     readonly VillageClock clock;
     readonly VillageDice dice;
     readonly VillageView view;
-    readonly Graphics graphics;
+    readonly ShaderValues globals;
     readonly Vector4[] wildLights = new Vector4[16];
     readonly Material? skyMaterial;
     readonly SpriteRenderer? weatherVeil;
@@ -24,7 +24,7 @@ public sealed class VillageSky
     {
         (this.clock, this.dice, this.view) = (clock, dice, view);
         var scene = figures.renderedVillage.Scene;
-        graphics = scene.App.Graphics;
+        globals = scene.App.Graphics.Globals;
         if (assets is null) return;
         airSeed = 800 * dice.weather.NextSingle();
         skyMaterial = new(assets.weatherShader);
@@ -69,8 +69,8 @@ public sealed class VillageSky
         var day = VillageView.Ramp(0, 0.51f, -0.04f - sun);
         var morning = clock.timeOfDay < 0.5;
         var low = new Vector3(morning ? 0.81f : 0.89f, morning ? 0.56f : 0.55f, morning ? 0.42f : 0.26f) * dawn + new Vector3(0.23f, 0.32f, 0.56f);
-        graphics.Globals.Set("_QuarnSky", new Vector4(Vector3.Lerp(low, new(1.7f, 1.57f, 1.41f), day), Darkness));
-        graphics.Globals.Set("_QuarnViewer", new Vector4(viewer, (float)time, 0));
+        globals.Set("_QuarnSky", new Vector4(Vector3.Lerp(low, new(1.7f, 1.57f, 1.41f), day), Darkness));
+        globals.Set("_QuarnViewer", new Vector4(viewer, (float)time, 0));
     }
 
     /// Chooses tonight's weather, lets it come and go, and lets lightning strike. A guest is told all that: `mayRoll` is false.
@@ -89,8 +89,8 @@ public sealed class VillageSky
         if (night && mayRoll && nightWeather == NightWeather.Thunderstorm && weatherWeights.W > 0.45f && time >= nextStrike) Strike(time, feet);
         var since = time - strikeAt;
         var flash = since is >= 0 and < FlashSeconds ? (float)(Math.Exp(-6 * since) * Math.Min(48 * since, 1)) * weatherWeights.W : 0;
-        graphics.Globals.Set("_QuarnAir", weatherWeights);
-        graphics.Globals.Set("_QuarnStrike", new Vector4(strikeGround, flash, strikeSeed));
+        globals.Set("_QuarnAir", weatherWeights);
+        globals.Set("_QuarnStrike", new Vector4(strikeGround, flash, strikeSeed));
         if (skyMaterial is null) return;
         weatherVeil!.Enabled = weatherWeights.LengthSquared() > 1e-5f;
         skyMaterial.Values.Set("_DriftClock", (float)(airSeed + time));
@@ -111,8 +111,8 @@ public sealed class VillageSky
 
     public void ShowWildLights()
     {
-        graphics.Globals.Set("_QuarnWildLights", wildLights);
-        graphics.Globals.Set("_QuarnWildCount", wildCount);
+        globals.Set("_QuarnWildLights", wildLights);
+        globals.Set("_QuarnWildCount", wildCount);
     }
 
     public static NightWeather RolledWeather(int roll) => roll switch
