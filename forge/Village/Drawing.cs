@@ -10,6 +10,7 @@ sealed class Drawing(string name)
     int left, top, width, height;
 
     public string Name => name;
+    public Cel First => frames[0];
     public int Columns => Math.Min(frames.Count, Math.Max(1, Widest / Width));
     int Width { get { Measure(); return width; } }
 

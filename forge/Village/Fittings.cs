@@ -84,33 +84,34 @@ static class Fittings
         for (var y = 0; y < head.Height; y++)
             for (var x = 0; x < head.Width; x++)
                 if (head[x, y] != Ink.None && x + 1 is >= 5 and < 31 && y + 7 < 37) cel[x + 1, y + 7] = head[x, y];
-        return cel.Stamp(Badge("Fang"), 27, 16);
+        return cel.Stamp(Badge("Beast"), 27, 16);
     }
 
-    /// Wax with a cord: what seals a finished day.
+    /// Three sockets in dark stone, in which the runes of the beast begin to glow.
     public static Cel Seal()
     {
-        var cel = new Cel(58, 31, 0, 0).Fill(0, 12, 58, 3, Ink.Timber).Fill(0, 12, 58, 1, Ink.Honey);
-        for (var y = 0; y < 31; y++)
-            for (var x = 0; x < 58; x++)
-            {
-                var far = Math.Sqrt(Math.Pow(x - 28.5, 2) + Math.Pow(y - 15, 2)) + 1.2 * Dice.Hills(x, y, 5, 44);
-                if (far < 15.2) cel[x, y] = far > 14 ? Ink.Wine : far > 11 ? x + y < 43 ? Ink.Clay : Ink.Rowan : far > 10 ? Ink.Wine : Ink.Rowan;
-            }
-        return cel.Stamp(items.Cel("Rune").Dyed(ink => ink == Ink.Jade ? Ink.Wine : Ink.None), 28, 15);
+        var cel = Plate(58, 31, 3, Ink.Night, Ink.Slate);
+        cel.Fill(3, 1, 52, 1, Ink.Ash).Fill(1, 3, 1, 25, Ink.Stone).Fill(3, 29, 52, 1, Ink.Plum).Fill(56, 3, 1, 25, Ink.Plum);
+        for (var socket = 0; socket < 3; socket++)
+        {
+            var x = 5 + 16 * socket;
+            cel.Fill(x + 1, 4, 11, 23, Ink.Night).Fill(x, 5, 13, 21, Ink.Night).Fill(x + 1, 6, 11, 20, Ink.Plum).Fill(x, 26, 13, 1, Ink.Stone);
+        }
+        foreach (var (x, y) in ((int, int)[])[(2, 3), (54, 3), (2, 27), (54, 27)]) cel.Fill(x, y, 2, 1, Ink.Honey);
+        return cel;
     }
 
-    /// Four corners round what the hands can reach.
+    /// An eye between four corners: whoever or whatever is looked at. As large as an item.
     public static Cel Focus()
     {
-        var cel = new Cel(22, 21, 0, 0);
-        foreach (var (x, y, right, down) in ((int, int, int, int)[])[(0, 0, 1, 1), (21, 0, -1, 1), (0, 20, 1, -1), (21, 20, -1, -1)])
-            for (var i = 0; i < 6; i++)
+        var cel = new Cel(20, 20, 0, 0);
+        foreach (var (x, y, right, down) in ((int, int, int, int)[])[(0, 1, 1, 1), (19, 1, -1, 1), (0, 18, 1, -1), (19, 18, -1, -1)])
+            for (var i = 0; i < 5; i++)
             {
                 cel[x + right * i, y] = cel[x, y + down * i] = Ink.Straw;
-                if (i is > 0 and < 5) cel[x + right * i, y + down] = cel[x + right, y + down * i] = Ink.Timber;
+                if (i is > 0 and < 4) cel[x + right * i, y + down] = cel[x + right, y + down * i] = Ink.Timber;
             }
-        return cel;
+        return cel.Stamp(items.Cel("Eye").Outlined(), 10, 10);
     }
 
     static Cel Badge(string item)

@@ -26,6 +26,10 @@ sealed class Hearth : Product
             chest.Draw(Fittings.Chest(name), 12, 16);
             Write(output, name, chest);
         }
+        Write(output, "CouncilStamps", CouncilPictures.Stamps());
+        Write(output, "CouncilPortraits", CouncilPictures.Portraits());
+        Write(output, "Workshop", Instruments.Sheet());
+        Write(output, "Workbenches", BenchRooms.Sheet());
         WriteFittings(output);
     }
 

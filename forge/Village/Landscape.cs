@@ -89,7 +89,7 @@ sealed class Landscape
         var (luck, kind, flip) = (dice.Next(), dice.Next(), dice.Next() < 0.5);
         if (Math.Min(Math.Min(x, y), Math.Min(Map.Width - x, Map.Height - y)) < 12 || x is >= 832 and <= 992 && y is >= 950 and <= 1085) return;
         var bank = river.From(x, y).Distance;
-        if (bank < 30 || Vector2.Distance(VillageTables.councilFireAt, new(x, y)) < 100) return;
+        if (bank < 30 || Vector2.Distance(VillageTables.councilFireAt, new(x, y)) < 126) return;
         var route = routes.Min(line => line.From(x, y).Distance);
         var way = Math.Min(route, roads.Min(line => line.From(x, y).Distance));
         if (way < 14 || free.Any(spot => Vector2.Distance(spot, new(x, y)) < 34)) return;

@@ -43,6 +43,9 @@ const vec3 Noon = vec3(1.7, 1.57, 1.41);
 // Inks with a light of their own.
 const vec3 Ember = vec3(232, 132, 60), Flame = vec3(255, 210, 122), Pane = vec3(93, 116, 128), Jade = vec3(169, 204, 168);
 
+// The heart and the edge of a flame.
+const vec3 Snow = vec3(252, 245, 224), Rowan = vec3(168, 76, 61);
+
 #ifdef VERTEX
 
 void main()
@@ -98,7 +101,12 @@ float warmth(vec2 ground, float rise, float grain)
     {
         vec4 torch = _QuarnTorches[i];
         vec2 apart = (ground - torch.xy) * vec2(1.0, 1.25);
-        warm = max(warm, torch.w * (1.0 - sqrt(dot(apart, apart) + high * high) / torch.z));
+
+        // A great fire lights a whole circle of people, and what hangs above them, before it weakens.
+        bool great = torch.z > 100.0;
+        float up = great ? 0.4 * high : high;
+        float far = sqrt(dot(apart, apart) + up * up) / torch.z;
+        warm = max(warm, torch.w * (1.0 - (great ? far * far * sqrt(far) : far)));
     }
     vec2 at = ground / _QuarnMapSize.xy;
     at.y = 1.0 - at.y;
@@ -189,6 +197,7 @@ bool glows(inout vec4 ink)
 {
     if (ink.a < 0.99) return false;
     if (near(ink, Ember) || near(ink, Flame) || _QuarnSurface > 4.5 || _QuarnSurface > 3.5 && near(ink, Jade)) return true;
+    if (_QuarnSurface > 2.5 && _QuarnSurface < 3.5 && (near(ink, Snow) || near(ink, Rowan))) return true;
     if (_QuarnSurface < 1.5 || !near(ink, Pane) || _QuarnSky.w <= _QuarnEmitters[int(_QuarnCelSources.x)].z) return false;
     ink.rgb = Flame / 255.0;
     return true;
