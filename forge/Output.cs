@@ -36,8 +36,8 @@ sealed class Output(string folder)
         Bytes(name, data.AsSpan());
     }
 
-    /// One channel from -1 to 1, written as a WAV file of 16 bits.
-    public void Sound(string name, ReadOnlySpan<float> samples, int rate = 22050)
+    /// Samples from -1 to 1, written as a WAV file of 16 bits. Those of two channels lie in turn.
+    public void Sound(string name, ReadOnlySpan<float> samples, int rate = 22050, int channels = 1)
     {
         var bytes = new byte[44 + 2 * samples.Length];
         "RIFF"u8.CopyTo(bytes);
@@ -45,15 +45,18 @@ sealed class Output(string folder)
         "WAVEfmt "u8.CopyTo(bytes.AsSpan(8));
         BinaryPrimitives.WriteInt32LittleEndian(bytes.AsSpan(16), 16);
         BinaryPrimitives.WriteInt16LittleEndian(bytes.AsSpan(20), 1);
-        BinaryPrimitives.WriteInt16LittleEndian(bytes.AsSpan(22), 1);
+        BinaryPrimitives.WriteInt16LittleEndian(bytes.AsSpan(22), (short)channels);
         BinaryPrimitives.WriteInt32LittleEndian(bytes.AsSpan(24), rate);
-        BinaryPrimitives.WriteInt32LittleEndian(bytes.AsSpan(28), 2 * rate);
-        BinaryPrimitives.WriteInt16LittleEndian(bytes.AsSpan(32), 2);
+        BinaryPrimitives.WriteInt32LittleEndian(bytes.AsSpan(28), 2 * channels * rate);
+        BinaryPrimitives.WriteInt16LittleEndian(bytes.AsSpan(32), (short)(2 * channels));
         BinaryPrimitives.WriteInt16LittleEndian(bytes.AsSpan(34), 16);
         "data"u8.CopyTo(bytes.AsSpan(36));
         BinaryPrimitives.WriteInt32LittleEndian(bytes.AsSpan(40), 2 * samples.Length);
         for (var i = 0; i < samples.Length; i++)
-            BinaryPrimitives.WriteInt16LittleEndian(bytes.AsSpan(44 + 2 * i), (short)MathF.Round(Math.Clamp(samples[i], -1, 1) * short.MaxValue));
+        {
+            if (Math.Abs(samples[i]) > 1) throw new InvalidDataException($"{name} is so loud that it would be cut off.");
+            BinaryPrimitives.WriteInt16LittleEndian(bytes.AsSpan(44 + 2 * i), (short)MathF.Round(samples[i] * short.MaxValue));
+        }
         Bytes(name, bytes);
     }
 

@@ -3,8 +3,11 @@ namespace Pelmora.Engine.Audio;
 /// One sound on its way to the ear. The game's thread sets what it should sound like, the mixer's thread moves it on.
 sealed class Voice(Clip clip, SoundSource source, double delay, float factor)
 {
-    /// How fast a change of volume may go, for each sample: a jump would click.
-    const float Fade = 1 / 256f;
+    /// The share of the way to a new volume that each sample goes: a jump would click, and so would the corners of a slope.
+    const float Glide = 1 / 256f;
+
+    /// What is softer than this is silence.
+    const float Silence = 1 / 10_000f;
 
     float[] samples = [];
     double at;
@@ -53,9 +56,9 @@ sealed class Voice(Clip clip, SoundSource source, double delay, float factor)
                 other = samples[whole * 2 + 1];
                 other += (samples[next * 2 + 1] - other) * share;
             }
-            left += Math.Clamp((Stopped ? 0 : Left) - left, -Fade, Fade);
-            right += Math.Clamp((Stopped ? 0 : Right) - right, -Fade, Fade);
-            if (Stopped && left == 0 && right == 0) { Over = true; return; }
+            left += ((Stopped ? 0 : Left) - left) * Glide;
+            right += ((Stopped ? 0 : Right) - right) * Glide;
+            if (Stopped && left < Silence && right < Silence) { Over = true; return; }
             into[i] += one * left;
             into[i + 1] += other * right;
             at += step;
