@@ -54,6 +54,17 @@ public sealed class Painter : IDisposable
         canvas.DrawVertices(mesh, SKBlendMode.Dst, Fill(Color.White));
     }
 
+    /// A picture stretched over an area; the tint is multiplied with it.
+    public void Image(Sprite image, Rect area, Color tint)
+    {
+        var source = new SKRect(image.Rect.X, image.Texture.Height - image.Rect.EndY, image.Rect.EndX, image.Texture.Height - image.Rect.Y);
+        using var filter = SKColorFilter.CreateBlendMode(UiPainter.Of(tint), SKBlendMode.Modulate);
+        var fill = Fill(Color.White);
+        fill.ColorFilter = filter;
+        canvas.DrawImage(image.Texture.Image, source, new SKRect(area.X, area.Y, area.EndX, area.EndY), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear), fill);
+        fill.ColorFilter = null;
+    }
+
     public void Dispose() => paint.Dispose();
 
     SKPaint Fill(Color color)

@@ -18,8 +18,14 @@ sealed class Crew : Product
         for (var stage = 0; stage < Falls; stage++) sheet.Add($"Fold{stage}", Casts.Falls(stage));
         sheet.Write(output, "Art/Crew", cloth: true);
 
+        // For meetings and reports, so that the interface need not keep all the others.
+        var portraits = new Sheet(512);
+        portraits.Add("Standing", Casts.Of(Facing.Down, false, 0));
+        portraits.Add("Lying", Casts.Falls(Falls - 1));
+        portraits.Write(output, "Art/Portraits", cloth: true);
+
         var marks = new Sheet(512);
-        for (var mark = 0; mark < 6; mark++) marks.Add($"Mark{mark}", Mark(mark), null, new(-0.5f, -0.5f, 0.5f, 0.5f));
+        for (var mark = 0; mark < 6; mark++) marks.Add($"Mark{mark}", Mark(mark), null, new(-Marks.Size / 2, -Marks.Size / 2, Marks.Size / 2, Marks.Size / 2));
         marks.Write(output, "Art/Marks");
     }
 
