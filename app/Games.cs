@@ -13,6 +13,7 @@ static class Games
         app.Scenes.Register("Empty", static _ => { });
         Match.StartScenes.Register(app);
         Pelmora.Village.StartScenes.Register(app);
+        Pelmora.Hamlet.StartScenes.Register(app);
     }
 
     public static string StartScene(App app) =>

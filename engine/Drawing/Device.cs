@@ -17,8 +17,8 @@ abstract class Device : IDisposable
     /// The whole screen becomes black.
     public abstract void BeginFrame(int width, int height, double time);
 
-    /// Draws what a camera sees, in the given order.
-    public abstract void Draw(in CameraView view, ReadOnlySpan<DrawItem> items);
+    /// Draws what a camera sees, in the given order; all of it in one material, if there is one.
+    public abstract void Draw(in CameraView view, ReadOnlySpan<DrawItem> items, Material? instead = null);
 
     /// Draws flat pieces on the screen, y from the top.
     public abstract void Draw(GuiPainter painter);

@@ -35,6 +35,15 @@ sealed class DrawList
         return turns;
     }
 
+    /// All that throws a shadow, in any order.
+    public ReadOnlySpan<DrawItem> FillCasters(List<Renderer> renderers)
+    {
+        items.Clear();
+        foreach (var renderer in renderers)
+            if (renderer is MeshRenderer { Mesh: not null, CastsShadow: true }) items.Add(new(renderer, 0, 0, 0, 0));
+        return CollectionsMarshal.AsSpan(items);
+    }
+
     static DrawItem Standing(Renderer renderer)
     {
         var foot = renderer;

@@ -17,6 +17,7 @@ public sealed class Graphics
     readonly GuiPainter painter;
     readonly KeywordSet keywords = new();
     Device? device;
+    Material? shadow;
     int drawnFrame = -1;
     bool reading;
 
@@ -39,6 +40,8 @@ public sealed class Graphics
 
     /// What every shader can read.
     public ShaderValues Globals { get; } = new();
+
+    internal Sun? Sun { get; set; }
 
     internal Camera? MainCamera
     {
@@ -127,6 +130,11 @@ public sealed class Graphics
         if (!Draws) return;
         Device.BeginFrame(app.Window.Width, app.Window.Height, app.Clock.FrameTime);
         drawnFrame = app.Clock.FrameNumber;
+        if (Sun is { } sun && list.FillCasters(renderers) is var casters && sun.Misses(casters))
+        {
+            Device.Draw(sun.See(Globals), casters, shadow ??= app.Resources.Load<Material>("Engine/Shadow"));
+            sun.TellDrawn();
+        }
         for (var i = 0; i < cameras.Count; i++)
         {
             var camera = cameras[i];

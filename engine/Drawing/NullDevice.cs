@@ -10,7 +10,7 @@ sealed class NullDevice : Device
     public override string Kind => "none";
     public override bool Supports(Shader shader) => true;
     public override void BeginFrame(int width, int height, double time) { }
-    public override void Draw(in CameraView view, ReadOnlySpan<DrawItem> items) { }
+    public override void Draw(in CameraView view, ReadOnlySpan<DrawItem> items, Material? instead = null) { }
     public override void Draw(GuiPainter painter) { }
     public override void FullScreenPass(Material material, RenderTexture? target) { }
     public override SKCanvas? BeginUi() => null;

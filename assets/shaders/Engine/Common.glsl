@@ -33,4 +33,32 @@ vec4 onScreen(vec3 local) { return _ViewProjection * (_Object * vec4(local, 1.0)
 #define varying in
 out vec4 result;   // straight alpha
 
+uniform vec4 _SunRay, _SunMap[3];
+uniform vec4 _SunColor;   // the last part: how much a shadow takes away
+uniform sampler2D _SunDepth;
+uniform bool _ReceivesShadow;
+
+// How much of the sun something takes away that stands before it, 0 to 1. The edges are soft.
+float shadowed(vec3 place, vec3 normal)
+{
+    vec4 at = vec4(place + normal * 0.03, 1.0);
+    vec3 map = vec3(dot(_SunMap[0], at), dot(_SunMap[1], at), dot(_SunMap[2], at));
+    float shadow = 0.0;
+    if (all(greaterThan(map, vec3(0.0))) && all(lessThan(map, vec3(1.0))))
+        for (int x = -1; x <= 1; x++)
+            for (int y = -1; y <= 1; y++)
+            {
+                vec3 nearest = texture(_SunDepth, map.xy + 1.6 * vec2(x, y) / vec2(textureSize(_SunDepth, 0))).rgb;
+                if (dot(nearest, vec3(1.0, 1.0 / 255.0, 1.0 / 65025.0)) < map.z - 0.001) shadow += 1.0 / 9.0;
+            }
+    return shadow;
+}
+
+// What the sun gives to a place with this normal: its colour, less the shadow.
+vec3 sunlight(vec3 place, vec3 normal)
+{
+    float slope = max(-dot(normal, _SunRay.xyz), 0.0);
+    return _SunColor.rgb * slope * (_ReceivesShadow ? 1.0 - _SunColor.a * shadowed(place, normal) : 1.0);
+}
+
 #endif

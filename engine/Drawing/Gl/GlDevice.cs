@@ -67,7 +67,7 @@ sealed unsafe class GlDevice : Device
         state = null;
     }
 
-    public override void Draw(in CameraView view, ReadOnlySpan<DrawItem> items)
+    public override void Draw(in CameraView view, ReadOnlySpan<DrawItem> items, Material? instead = null)
     {
         Gl.BindFramebuffer(FramebufferTarget.Framebuffer, view.Target is null ? 0 : TargetOf(view.Target).Framebuffer);
         Gl.Viewport(view.X, view.Y, (uint)view.Width, (uint)view.Height);
@@ -100,9 +100,9 @@ sealed unsafe class GlDevice : Device
                 quads.Draw(first, count);
                 (first, count) = (first + count, 0);
             }
-            else if (renderer is MeshRenderer { Mesh: { } mesh })
+            else if (renderer is MeshRenderer { Mesh: { } mesh, ReceivesShadow: var receives })
             {
-                Prepare(renderer.Material ?? shaders.Plain, renderer.Own, null, renderer.SceneObject.World);
+                Prepare(instead ?? renderer.Material ?? shaders.Plain, renderer.Own, null, renderer.SceneObject.World, receives);
                 var indices = Kept(mesh).Use(mesh);
                 Gl.DrawElements(PrimitiveType.Triangles, (uint)indices, DrawElementsType.UnsignedInt, null);
             }
@@ -234,12 +234,12 @@ sealed unsafe class GlDevice : Device
         return target;
     }
 
-    void Prepare(Material material, ShaderValues? own, Texture? main, in Matrix4x4 place)
+    void Prepare(Material material, ShaderValues? own, Texture? main, in Matrix4x4 place, bool receivesShadow = true)
     {
         var shader = material.Shader;
         var ready = shaders.For(shader, shader.Keywords.Length == 0 ? 0 : shader.Switches(keywords, material.Keywords));
         if (state != shader) Obey(shader);
-        ready.Use(material, own, main, place);
+        ready.Use(material, own, main, place, receivesShadow);
     }
 
     /// How a shader meets what is already on the screen. Flat ones are never cut off by the near or far plane.

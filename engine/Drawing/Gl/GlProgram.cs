@@ -6,7 +6,7 @@ namespace Pelmora.Engine.Drawing.Gl;
 /// A shader with a set of keywords as the graphics card runs it. It sends only inputs that changed since the last piece.
 sealed unsafe class GlProgram
 {
-    const string MainTexture = "_MainTex", Object = "_Object";
+    const string MainTexture = "_MainTex", Object = "_Object", Receives = "_ReceivesShadow";
 
     enum Kind { Number, Whole, Texture, Object }
 
@@ -23,10 +23,11 @@ sealed unsafe class GlProgram
     readonly uint program;
     readonly Input[] inputs;
     readonly List<int> textures = [];
-    readonly int mainTexture = -1, objectPlace = -1;
+    readonly int mainTexture = -1, objectPlace = -1, receivesPlace = -1;
     Material? material;
     int materialVersion, globalsVersion;
     bool someOwn;
+    bool? receivesNow;
     Matrix4x4 objectNow;
 
     public GlProgram(GlDevice device, uint program)
@@ -47,6 +48,9 @@ sealed unsafe class GlProgram
             var input = new Input { Name = string.Intern(name), Place = place, Length = length, Parts = 1 };
             switch (type)
             {
+                case UniformType.Bool when name == Receives:
+                    receivesPlace = place;
+                    continue;
                 case UniformType.Float: break;
                 case UniformType.FloatVec2: input.Parts = 2; break;
                 case UniformType.FloatVec3: input.Parts = 3; break;
@@ -72,7 +76,7 @@ sealed unsafe class GlProgram
     }
 
     /// Makes everything ready for the next piece. Own values stand above the material's, these above everybody's.
-    public void Use(Material wanted, ShaderValues? own, Texture? main, in Matrix4x4 place)
+    public void Use(Material wanted, ShaderValues? own, Texture? main, in Matrix4x4 place, bool receivesShadow)
     {
         device.Use(program);
         var globals = device.Globals;
@@ -96,6 +100,11 @@ sealed unsafe class GlProgram
                     inputs[at].Own = someOwn = true;
                 }
         foreach (var at in textures) device.Bind(inputs[at].Unit, at == mainTexture && main is not null ? main : inputs[at].Texture, at == mainTexture);
+        if (receivesPlace >= 0 && receivesNow != receivesShadow)
+        {
+            receivesNow = receivesShadow;
+            device.Gl.Uniform1(receivesPlace, receivesShadow ? 1 : 0);
+        }
         if (objectPlace >= 0 && objectNow != place)
         {
             objectNow = place;

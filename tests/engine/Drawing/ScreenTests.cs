@@ -202,6 +202,44 @@ public sealed class ScreenTests : IDisposable
     }
 
     [Fact]
+    public void The_sun_throws_the_shadow_of_what_casts_one_on_what_receives_it()
+    {
+        Look();
+        var ground = new Material(new Shader("Test", """
+            #pragma blend off
+            varying vec3 place;
+            #ifdef VERTEX
+            void main() { place = (_Object * vec4(position, 1.0)).xyz; gl_Position = onScreen(position); }
+            #else
+            void main() { result = vec4(sunlight(place, vec3(0.0, 0.0, -1.0)), 1.0); }
+            #endif
+            """));
+        var wall = scene.Create("wall").Add<MeshRenderer>(it => (it.Mesh, it.Material, it.CastsShadow) = (Square(2), ground, false));
+        // Outside of the picture: only its shadow is seen.
+        var blind = scene.Create("blind").Add<MeshRenderer>(it => (it.Mesh, it.Material) = (Square(0.3f), ground)).SceneObject;
+        blind.Position = new(-3, 0, -3);
+        var sun = scene.Create("sun").Add<Sun>(it => (it.Color, it.ShadowStrength) = (new(1, 0.6f, 0), 0.5f));
+        sun.SceneObject.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, MathF.PI / 4);
+        var picture = Draw();
+        Assert.Equal(new Color32(180, 108, 0), picture.At(1, 1));
+        Assert.Equal(new Color32(90, 54, 0), picture.At(Side / 2, Side / 2));
+        wall.ReceivesShadow = false;
+        Assert.Equal(new Color32(180, 108, 0), Draw().At(Side / 2, Side / 2));
+        wall.ReceivesShadow = true;
+        blind.Position = new(-6, 0, -3);
+        Assert.Equal(new Color32(180, 108, 0), Draw().At(Side / 2, Side / 2));
+        sun.Enabled = false;
+        Assert.Equal(new Color32(0, 0, 0), Draw().At(1, 1));
+
+        static Mesh Square(float half)
+        {
+            var mesh = new Mesh { Positions = [new(-half, -half, 0), new(half, -half, 0), new(half, half, 0), new(-half, half, 0)], Indices = [0, 2, 1, 0, 3, 2] };
+            mesh.Upload();
+            return mesh;
+        }
+    }
+
+    [Fact]
     public void What_was_drawn_in_one_program_can_be_drawn_in_the_next()
     {
         var sprite = Plain(new(0, 255, 0));

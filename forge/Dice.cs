@@ -1,4 +1,4 @@
-namespace Pelmora.Forge.Village;
+namespace Pelmora.Forge;
 
 /// Repeatable chance: the same seed or place always gives the same picture.
 sealed class Dice(uint seed)
