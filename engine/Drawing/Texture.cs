@@ -10,6 +10,7 @@ public class Texture : IDisposable
 {
     readonly Func<Picture>? decode;
     byte[]? pixels;
+    Task<Picture>? decoding;
     SKImage? image;
     readonly Lock making = new();
 
@@ -77,8 +78,20 @@ public class Texture : IDisposable
         }
     }
 
+    /// Begins to decode on another thread, so that the frame which first draws this texture need not wait for it.
+    public void Prepare()
+    {
+        if (pixels is null && OnDevice is null && decode is not null) decoding ??= Task.Run(decode);
+    }
+
     /// The pixels for one passing use: a picture file is decoded, but not kept.
-    internal byte[] PassingPixels() => pixels ?? decode!().Pixels;
+    internal byte[] PassingPixels()
+    {
+        if (pixels is not null) return pixels;
+        var picture = decoding is { } ready ? ready.GetAwaiter().GetResult() : decode!();
+        decoding = null;
+        return picture.Pixels;
+    }
 
     public void Dispose()
     {

@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using Silk.NET.OpenGL;
 
 namespace Pelmora.Engine.Drawing.Gl;
@@ -25,9 +26,14 @@ sealed unsafe class GlTexture(GlDevice device, Texture owner) : IDisposable
     public void Refresh()
     {
         if (!Old) return;
+        // First, because the card makes room for as many sizes as these say.
+        if (!set || filter != owner.Filter || wrap != owner.Wrap) Adjust();
         if (version != owner.Version) Send();
-        if (Shrinks) device.Gl.GenerateMipmap(TextureTarget.Texture2D);
-        if (set && filter == owner.Filter && wrap == owner.Wrap) return;
+        else if (Shrinks) device.Gl.GenerateMipmap(TextureTarget.Texture2D);
+    }
+
+    void Adjust()
+    {
         (set, filter, wrap) = (true, owner.Filter, owner.Wrap);
         var near = filter == Filter.Point ? GLEnum.Nearest : GLEnum.Linear;
         var edge = wrap == Wrap.Clamp ? GLEnum.ClampToEdge : GLEnum.Repeat;
@@ -45,11 +51,39 @@ sealed unsafe class GlTexture(GlDevice device, Texture owner) : IDisposable
     {
         var (gl, first, width, height) = (device.Gl, version < 0, (uint)owner.Width, (uint)owner.Height);
         version = owner.Version;
-        fixed (byte* pixels = owner is RenderTexture ? null : owner.PassingPixels())
+        var all = owner is RenderTexture ? null : owner.PassingPixels();
+        fixed (byte* pixels = all)
         {
             if (first) gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.Rgba8, width, height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
             else gl.TexSubImage2D(TextureTarget.Texture2D, 0, 0, 0, width, height, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
         }
+        if (!Shrinks) return;
+        // Where the processor draws, it would take longer over the smaller picture than over all else.
+        if (first) fixed (uint* half = Half(MemoryMarshal.Cast<byte, uint>(all), owner.Width, owner.Height))
+            gl.TexImage2D(TextureTarget.Texture2D, 1, InternalFormat.Rgba8, Math.Max(1, width / 2), Math.Max(1, height / 2), 0, PixelFormat.Rgba, PixelType.UnsignedByte, half);
+        else gl.GenerateMipmap(TextureTarget.Texture2D);
+    }
+
+    /// Each pixel is the mean of four.
+    static uint[] Half(ReadOnlySpan<uint> pixels, int width, int height)
+    {
+        const uint Even = 0x00FF00FF, Rounding = 0x00020002;
+        var (wide, high) = (Math.Max(1, width / 2), Math.Max(1, height / 2));
+        var half = new uint[wide * high];
+        for (var y = 0; y < high; y++)
+        {
+            var upper = pixels.Slice(2 * y * width, width);
+            var lower = height > 1 ? pixels.Slice((2 * y + 1) * width, width) : upper;
+            var row = half.AsSpan(y * wide, wide);
+            for (var x = 0; x < row.Length; x++)
+            {
+                var next = Math.Min(2 * x + 1, width - 1);
+                var (a, b, c, d) = (upper[2 * x], upper[next], lower[2 * x], lower[next]);
+                row[x] = ((a & Even) + (b & Even) + (c & Even) + (d & Even) + Rounding >> 2 & Even)
+                    | ((a >> 8 & Even) + (b >> 8 & Even) + (c >> 8 & Even) + (d >> 8 & Even) + Rounding >> 2 & Even) << 8;
+            }
+        }
+        return half;
     }
 
     public void Dispose()

@@ -32,7 +32,7 @@ public static class MainHall
         scene.Create("Room names").Add<RoomWayfinding2D>().Configure(new(new(-4.5f, 2.2f), "Main Hall"), new(new(-3, -5.4f), "Engineering"));
 
         var things = new SpriteSheet(scene.App.Resources, "Art/Things");
-        House.Draw(scene, "Art/MainHall", things);
+        new House(scene, "Art/MainHall", things).Sky(scene);
         Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f));
         Thing(scene, "Diagnostic terminal", things["Diagnostics"], new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f));
         Thing(scene, "Cooling control", things["Cooling"], new(-0.8f, -6), "engineering-cooling-01", RoomId.Engineering, new(0.6f, 0.3f));
