@@ -43,8 +43,9 @@ public sealed partial class QuarnVillage
 
     void VillageFrame(double time, double dt, Keyboard? keys)
     {
-        var who = Cast.Acting;
         var free = !Hud.HudConsumesInput;
+        if (free) Steps.UpdateTablePlayers(keys);
+        var who = Cast.Acting;
         Benches.UpdateCrafts(time, dt, free && !Watch.Finished && Conditions.ResidentCanAct(who.localResident) ? keys : null);
         free = !Hud.HudConsumesInput && !Benches.CraftConsumesInput && !Watch.Finished;
         if (!free) keys = null;
@@ -63,8 +64,9 @@ public sealed partial class QuarnVillage
         if (VillageClock.DawnBetween(before, Clock.timeOfDay)) Dawn(time);
 
         who.previousFeet = who.feet;
-        Steps.MoveTraveller(time, own);
+        Steps.MoveTraveller(time, dt, own);
         if (watching) Hunter.StepWatchHunter(time, dt);
+        Steps.StepSecondTraveller(time, dt, keys);
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
         FlatView.Zoom(villageCamera, free && App.Input.Mouse is { } mouse ? mouse.Wheel : 0, dt);
         UpdateCamera(dt);
@@ -73,9 +75,10 @@ public sealed partial class QuarnVillage
         Wildlife.UpdateWildlife(who.feet, time, dt);
         Life.UpdateResidents(time, dt);
         Patrols.StepPatrols(time, dt);
-        Patrols.DrawNightWatch(time);
+        WatchInk.DrawNightWatch(time);
         Satchels.UpdateSatchel(time, dt, allowInput: free);
         Watch.CheckWatchVictory();
+        Steps.MarkActiveTraveller(time);
         foreach (var person in Cast.residents) Bats.DrawBatTravel(person, time);
         Market.UpdateMarketDay();
         ShowWorld(dt, time);
@@ -94,7 +97,7 @@ public sealed partial class QuarnVillage
         var who = Cast.Acting;
         Sky.ShowDaylight(time, who.feet);
         Figures.ChooseInk(Sky.Darkness);
-        Fires.Draw(time, Sky.Darkness, View.cameraFocus, councilFireInView: !View.OutsideView(VillageTables.councilFireAt, 150), Figures);
+        Fires.Draw(time, Sky.Darkness, View.cameraFocus, Clearing.CouncilFireInView(), Figures);
         Altars.UpdateAltars(time);
         Scenery.AnimateScenery(time, Sky.weatherWeights, who.feet, who.feet - who.previousFeet);
         Sky.BeginWildLights();
@@ -114,6 +117,7 @@ public sealed partial class QuarnVillage
             if (person.figure.Enabled) Figures.PoseFigure(person.figure, person.at);
             person.breath.Enabled = false;
         }
+        Effects.PoseSuspended(Clock.Now);
         Wildlife.PoseSuspended();
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
@@ -129,7 +133,7 @@ public sealed partial class QuarnVillage
     {
         var (who, other) = (Cast.Acting, Cast.secondTraveller);
         var companion = other is null || Conditions.ResidentFallen(other.localResident) ? (Vector2?)null : other.feet;
-        View.UpdateCamera(dt, View.PartyCameraTarget(dt, who.feet, companion, Steps.secondMoving), who.feet - who.previousFeet, Steps.WalkSpeed);
+        View.UpdateCamera(dt, View.PartyCameraTarget(dt, who.feet, companion, Clock.Now - Steps.lastSecondStep < 2.4), who.feet - who.previousFeet, Steps.WalkSpeed);
     }
 
     /// A guest is told the weather.

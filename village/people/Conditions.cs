@@ -41,9 +41,29 @@ public sealed class Conditions(QuarnVillage village)
         return (Now < owner.fedEnd ? 1.18f : 1) * (Now < owner.dazzledUntil ? 0.58f : 1) * (owner.patrolBleeding ? 0.64f : 1);
     }
 
-    /// Nobody is hurt and nobody strikes before there is a watch.
+    /// Whom the acting traveller would strike as the beast, or bandage.
+    public Resident? WolfPreyNear() => null;
+    public Resident? HurtVillagerNear() => null;
+
+    /// The wounded resident nearest to a point, wherever it lies.
+    public bool WoundedVillagerNear(Vector2 origin, out Vector2 location)
+    {
+        location = origin;
+        return false;
+    }
+
+    /// A monster for mirror and salt, whatever it looks like now.
+    public bool IsMarkedMonster(Resident? person) => false;
+
+    /// Wounds somebody who is neither hurt, fallen nor flying.
+    public bool WoundResident(Resident? victim) => false;
+    public void ClearWound(Resident person) { }
+    public void Restrain(Resident person, Resident setter, QuarnItem cause, double now, double duration) { }
     public bool TryRescueNearby() => false;
     public bool WolfStrikeResident() => false;
+
+    /// Whoever is still wounded at dawn falls.
+    public void SatchelDawn() { }
 
     PocketOwner? Record(Resident? person) => person is null ? null : village.Satchels.pocketOwners.GetValueOrDefault(person);
 }

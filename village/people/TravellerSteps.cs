@@ -12,36 +12,78 @@ public sealed class TravellerSteps(QuarnVillage village)
     /// The key of this frame has taken a rune; it does nothing else.
     bool usedAltar;
 
-    /// The companion walked in this frame.
+    /// The companion walks in this frame, and when it did so last.
     public bool secondMoving;
+    public double lastSecondStep = -10;
 
     Traveller Who => village.Cast.Acting;
 
     public float WalkSpeed => (Who.wolfForm ? BeastSpeed : HumanSpeed) * village.Conditions.ResidentMovementScale(Who.localResident);
 
-    /// The beast once the change is complete, else the drawing of the trade.
-    public Drawing CurrentBody =>
-        village.Library[Who is { wolfForm: true, morph: >= 1 } ? village.Watch.MonsterDrawingName : Professions[Who.profession]];
+    public Drawing CurrentBody => BodyOf(Who);
 
-    public void MoveTraveller(double time, Keyboard? keys)
+    /// The beast once the change is complete, else the drawing of the trade.
+    public Drawing BodyOf(Traveller who) =>
+        village.Library[who is { wolfForm: true, morph: >= 1 } ? village.Watch.MonsterDrawingName : Professions[who.profession]];
+
+    /// One frame of the acting traveller, with the keys that are for it.
+    public void MoveTraveller(double time, double dt, Keyboard? keys)
     {
         var who = Who;
-        var input = Vector2.Zero;
+        if (keys?.Pressed(Key.Tab) == true) ChangeTrade();
+        PollRunes(time, keys);
+        if (AdvanceMorph(time, dt)) return;
         if (keys is not null)
         {
-            if (keys.Pressed(Key.Tab) && who is { morph: 0, wolfForm: false } && village.Watch.vigil != Vigil.OnWatch)
-            {
-                who.action = null;
-                who.profession = (who.profession + 1) % TradeNames.Length;
-            }
-            input = Direction(keys);
+            if (!(keys.Pressed(Key.R) && Rescue(time)) && keys.Pressed(Key.Space) && !usedAltar) Act(time);
+            Walk(Direction(keys), dt);
         }
-        PollRunes(time, keys);
-        if (AdvanceMorph(time)) return;
+        ShowTraveller(time, dt);
+    }
 
-        var body = CurrentBody;
-        if (keys is not null) Act(body, time, keys);
-        if (input.LengthSquared() >= 1e-10f) Walk(input);
+    /// The next trade; a watch holds everybody to his own.
+    public void ChangeTrade()
+    {
+        var who = Who;
+        if (who is not { morph: 0, wolfForm: false } || village.Watch.vigil == Vigil.OnWatch) return;
+        who.action = null;
+        who.profession = (who.profession + 1) % TradeNames.Length;
+    }
+
+    /// The gesture of the trade; the beast lunges.
+    public void Act(double time)
+    {
+        var who = Who;
+        if (who.ChangingShape) return;
+        Begin(who.wolfForm ? "Lunge" + who.heading : "Work", time);
+        if (who.wolfForm) village.Conditions.WolfStrikeResident();
+    }
+
+    /// Bandages somebody within reach; false when nobody needs it or nothing is there to do it with.
+    public bool Rescue(double time)
+    {
+        if (Who.ChangingShape || !village.Conditions.TryRescueNearby()) return false;
+        Begin("Rescue", time);
+        return true;
+    }
+
+    void Begin(string gesture, double time) => (Who.action, Who.actionStart) = (CurrentBody.Find(gesture), time);
+
+    /// Walks towards a side of the screen, y down, and looks there.
+    public void Walk(Vector2 input, double dt)
+    {
+        if (input.LengthSquared() < 1e-10f) return;
+        var who = Who;
+        who.action = null;
+        who.worldHeading = village.View.FromScreen(Vector2.Normalize(input));
+        var step = Math.Min(input.Length(), 1) * WalkSpeed * (float)Math.Min(dt, LongestStep);
+        who.feet = village.Ground.WalkOnPaths(who.feet, who.worldHeading * step);
+    }
+
+    /// The clip of what the acting traveller does, where it stands.
+    void ShowTraveller(double time, double dt)
+    {
+        var (who, body) = (Who, CurrentBody);
         who.heading = VillageView.FacingFire(village.View.ToScreen(who.worldHeading));
         if (who.action is not null && time - who.actionStart >= who.action.length) who.action = null;
 
@@ -54,7 +96,7 @@ public sealed class TravellerSteps(QuarnVillage village)
         else
         {
             who.gaitTime = 0;
-            who.idleTime += village.Clock.Delta;
+            who.idleTime += dt;
         }
         var sprite = who.action?.At(time - who.actionStart)
             ?? (moved > 0.001f ? body.Clip((who.wolfForm ? Gait.Run : Gait.Walk).Of(who.heading)).At(who.gaitTime) : body.Clip(Gait.Idle.Of(who.heading)).At(who.idleTime));
@@ -97,53 +139,36 @@ public sealed class TravellerSteps(QuarnVillage village)
         other.wolfForm = false;
     }
 
+    /// The companion walks with I, J, K and L.
+    public void StepSecondTraveller(double time, double dt, Keyboard? keys) { }
+
+    /// F2 changes between two travellers, F3 begins a watch.
+    public void UpdateTablePlayers(Keyboard? keys) { }
+
+    /// A seal over the head of whoever has just taken the lead.
+    public void MarkActiveTraveller(double time) { }
+
     /// Screen directions, y down.
     static Vector2 Direction(Keyboard keys) => new(
         (keys.Held(Key.D) || keys.Held(Key.Right) ? 1 : 0) - (keys.Held(Key.A) || keys.Held(Key.Left) ? 1 : 0),
         (keys.Held(Key.S) || keys.Held(Key.Down) ? 1 : 0) - (keys.Held(Key.W) || keys.Held(Key.Up) ? 1 : 0));
 
-    void Walk(Vector2 input)
-    {
-        var who = Who;
-        who.action = null;
-        who.worldHeading = village.View.FromScreen(Vector2.Normalize(input));
-        var step = Math.Min(input.Length(), 1) * WalkSpeed * (float)Math.Min(village.Clock.Delta, LongestStep);
-        who.feet = village.Ground.WalkOnPaths(who.feet, who.worldHeading * step);
-    }
-
-    void Act(Drawing body, double time, Keyboard keys)
-    {
-        var who = Who;
-        var rescue = keys.Pressed(Key.R) && village.Conditions.TryRescueNearby();
-        var act = keys.Pressed(Key.Space) && !usedAltar;
-        if (!rescue && !act) return;
-        who.action = body.Find(who.wolfForm ? (act ? "Lunge" : "Idle") + who.heading : rescue ? "Rescue" : "Work");
-        who.actionStart = time;
-        if (who.wolfForm && act) village.Conditions.WolfStrikeResident();
-    }
-
     void PollRunes(double time, Keyboard? keys)
     {
-        var who = Who;
-        var altars = village.Altars;
-        altars.FindStones(who.feet);
-        usedAltar = false;
-        if (!who.carriesWolfMark || keys is null || who.wolfForm || who.morph > 0) return;
-        if (keys.Pressed(Key.Space) && altars.nearbyStone >= 0)
-        {
-            usedAltar = true;
-            TakeRune(time);
-        }
-        if (keys.Pressed(Key.T)) ChangeForm(time);
+        village.Altars.FindStones(Who.feet);
+        usedAltar = keys?.Pressed(Key.Space) == true && TakeRune(time);
+        if (keys?.Pressed(Key.T) == true) ChangeForm(time);
     }
 
-    void TakeRune(double time)
+    /// Takes the rune of the altar within reach, or says why not; false when there is none for the acting traveller.
+    public bool TakeRune(double time)
     {
         var who = Who;
+        if (!MayGatherRunes(who) || village.Altars.nearbyStone < 0) return false;
         if (who.runeCount == MostRunes)
         {
             village.Messages.TellRunes("Все три руны уже собраны", time);
-            return;
+            return true;
         }
         village.Altars.TakeRune(village.Altars.nearbyStone, time);
         who.runeCount++;
@@ -152,11 +177,16 @@ public sealed class TravellerSteps(QuarnVillage village)
             who.runeCount < MostRunes ? "Руна снята с камня"
             : village.Clock.MoonIsUp ? "Печать полна · T — принять облик" : "Печать полна · дождитесь ночи", time);
         village.Altars.FindStones(who.feet);
+        return true;
     }
 
-    void ChangeForm(double time)
+    static bool MayGatherRunes(Traveller who) => who is { carriesWolfMark: true, wolfForm: false, morph: <= 0 };
+
+    /// Begins the change into the beast, or says what it still lacks.
+    public void ChangeForm(double time)
     {
         var who = Who;
+        if (!MayGatherRunes(who)) return;
         if (!village.Clock.MoonIsUp) village.Messages.TellRunes("Для превращения нужна ночь", time);
         else if (who.runeCount < MostRunes) village.Messages.TellRunes("Для превращения нужны три руны", time);
         else
@@ -178,12 +208,12 @@ public sealed class TravellerSteps(QuarnVillage village)
     }
 
     /// One step of a change of form; while it goes on there is no walking.
-    bool AdvanceMorph(double time)
+    bool AdvanceMorph(double time, double dt)
     {
         var who = Who;
         if (!who.ChangingShape) return false;
         var civilian = village.Library[Professions[who.profession]];
-        who.morph = VillageView.Towards(who.morph, who.wolfForm ? 1 : 0, (float)(village.Clock.Delta / civilian.Clip("Transform").length));
+        who.morph = VillageView.Towards(who.morph, who.wolfForm ? 1 : 0, (float)(dt / civilian.Clip("Transform").length));
         who.localResident.facing = VillageView.FacingFire(village.View.ToScreen(who.worldHeading));
         DrawMonsterMorph(who.localResident, civilian, who.morph, time);
         who.gaitTime = who.idleTime = 0;

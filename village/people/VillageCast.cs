@@ -1,7 +1,7 @@
 namespace Pelmora.Village;
 
 /// Everybody in the village, and whose rules run at the moment.
-public sealed class VillageCast(VillageLibrary library, VillageScenery scenery, VillageDice dice)
+public sealed class VillageCast(QuarnVillage village)
 {
     readonly Dictionary<Resident, Traveller> travellers = [];
     Motion? exhaleClip;
@@ -20,13 +20,13 @@ public sealed class VillageCast(VillageLibrary library, VillageScenery scenery, 
     public Resident? watchHunter, rivalTraveller;
 
     /// The cloud of a breath in the cold.
-    public Motion exhale => exhaleClip ??= library["WinterBreath"].Clip("Exhale");
+    public Motion exhale => exhaleClip ??= village.Library["WinterBreath"].Clip("Exhale");
 
     public Resident AddResident(Drawing role, SpriteRenderer figure, Motion? usual, Vector2 at)
     {
-        var breath = scenery.Place("Breath", exhale.frames[0], at, figure.Order + 1);
+        var breath = village.Scenery.Place("Breath", exhale.frames[0], at, figure.Order + 1);
         breath.Enabled = false;
-        var person = new Resident(role, library[role.name + "Winter"], figure, breath, usual, at) { offset = 5 * dice.weather.NextSingle() };
+        var person = new Resident(role, village.Library[role.name + "Winter"], figure, breath, usual, at) { offset = 5 * village.Dice.weather.NextSingle() };
         residents.Add(person);
         return person;
     }
@@ -36,8 +36,24 @@ public sealed class VillageCast(VillageLibrary library, VillageScenery scenery, 
     {
         var traveller = new Traveller(person);
         travellers.Add(person, traveller);
-        return Acting ??= traveller;
+        Acting ??= traveller;
+        return traveller;
     }
+
+    /// Nobody plays this resident any longer.
+    public void RemoveTraveller(Resident person) => travellers.Remove(person);
+
+    /// The companion of the acting traveller, beside it.
+    public void AddSecondTraveller() { }
+
+    /// How a resident is called: by what can be seen of it.
+    public static string TradespersonName(Resident? person) => person?.role.name switch
+    {
+        "Wolf" or "Werewolf" => "Оборотень",
+        "Vampire" => "Вампир",
+        { } role when Array.IndexOf(Professions, role) is >= 0 and var trade => TradeNames[trade],
+        _ => "Житель",
+    };
 
     /// The player's state of a resident, or none.
     public Traveller? TravellerOf(Resident? person) => person is null ? null : travellers.GetValueOrDefault(person);
@@ -56,6 +72,9 @@ public sealed class VillageCast(VillageLibrary library, VillageScenery scenery, 
             inside = false;
         }
     }
+
+    /// Whose rules run from now on.
+    public void Lead(Traveller who) => Acting = who;
 
     /// The second traveller takes the lead, the first one follows.
     public void ChangeTraveller()

@@ -11,6 +11,9 @@ public sealed class Satchels(QuarnVillage village)
 
     public readonly Dictionary<Resident, PocketOwner> pocketOwners = [];
 
+    /// What lies on the ground.
+    public readonly List<LooseItem> looseItems = [];
+
     /// Set once items can be given, taken and laid down.
     public bool satchelReady;
 
@@ -26,6 +29,18 @@ public sealed class Satchels(QuarnVillage village)
             nextErrand = village.Clock.Now + 2 + 1.7 * person.offset,
         };
     }
+
+    public QuarnItem ItemAt(int pocket) => satchelReady ? Bag.Item(pocket) : QuarnItem.None;
+    public int CountAt(int pocket) => satchelReady ? Bag.Count(pocket) : 0;
+
+    /// Builds what items need, and begins with the first round.
+    public void PrepareSatchel() { }
+
+    /// A new watch: new records, new things on the ground.
+    public void ResetSatchelRound() { }
+
+    /// What everybody sets out with, once a watch.
+    public void SeedTravellerBag(Resident person) { }
 
     public static string ItemName(QuarnItem item) => item is >= 0 and <= QuarnItem.MirrorCharm ? Names[(int)item] : "";
 
@@ -43,10 +58,23 @@ public sealed class Satchels(QuarnVillage village)
         if (rest > 0) SpawnItem(kind, rest, village.Ground.DropSpot(who.feet, who.worldHeading, 14));
     }
 
+    public LooseItem? NearestLooseItem() => null;
+    public bool CanPocketNearest(LooseItem? item) => false;
+    public bool PickUpItem() => false;
+
+    /// A guest asks the server instead.
+    public void SelectItemSlot(int slot) { }
+    public void MoveItemSlot(int from, int to) { }
+    public void DropItemSlot(int from, bool wholeStack) { }
+
     /// Puts a stack on the ground.
     public void SpawnItem(QuarnItem kind, int count, Vector2 at) { }
 
+    /// To the acting traveller.
     public void AwardCoins(int coins) { }
+
+    /// What somebody has equipped shows in the hand.
+    public void DrawItemInHand(Resident person) { }
 
     /// People go on their errands; nothing else happens to them yet.
     public void UpdateSatchel(double time, double dt, bool allowInput)

@@ -160,7 +160,7 @@ public sealed class RuneAltars
 
     bool IsFree(Vector2 at)
     {
-        if (village.Clearing.CouncilReservedForGathering(at)) return false;
+        if (CouncilClearing.CouncilReservedForGathering(at)) return false;
         foreach (var person in village.Cast.residents)
             if (!village.Conditions.ResidentFallen(person) && Vector2.DistanceSquared(person.at, at) < ClearOfPeople * ClearOfPeople) return false;
         return true;

@@ -1,9 +1,17 @@
 namespace Pelmora.Village;
 
+/// In the order of what weighs more at the council; the numbers travel on the wire.
 public enum CouncilSight { Rune, Change, Attack, UnknownWolf }
 
-/// What people have seen of the monster, for the council. Nobody remembers anything before there is a watch.
-public sealed class WitnessMemory
+public readonly record struct Witness(Resident suspect, CouncilSight sight);
+
+/// What people have seen of the monster, for the council.
+public sealed class WitnessMemory(QuarnVillage village)
 {
+    readonly QuarnVillage village = village;
+
+    public readonly Dictionary<Resident, Witness> councilWitnesses = [];
+
+    /// Everybody near who could see it remembers.
     public void RememberCouncilWitness(Resident suspect, CouncilSight sight) { }
 }
