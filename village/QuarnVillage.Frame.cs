@@ -65,7 +65,7 @@ public sealed partial class QuarnVillage
 
         who.previousFeet = who.feet;
         Steps.MoveTraveller(time, dt, own);
-        if (watching) Hunter.StepWatchHunter(time, dt);
+        if (Watch.vigil == Vigil.OnWatch) Hunter.StepWatchHunter(time, dt);
         Steps.StepSecondTraveller(time, dt, keys);
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
         FlatView.Zoom(villageCamera, free && App.Input.Mouse is { } mouse ? mouse.Wheel : 0, dt);

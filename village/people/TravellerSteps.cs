@@ -5,9 +5,13 @@ namespace Pelmora.Village;
 /// How a traveller walks, works, gathers runes and changes its form.
 public sealed class TravellerSteps(QuarnVillage village)
 {
-    const float HumanSpeed = 78, BeastSpeed = 94;
-    const double LongestStep = 0.1;
+    public const float HumanSpeed = 78, BeastSpeed = 94;
     public const int MostRunes = 3;
+    const double LongestStep = 0.1;
+    const float BadgeSeconds = 1.15f;
+
+    SpriteRenderer? travellerBadge;
+    double showTravellerUntil;
 
     /// The key of this frame has taken a rune; it does nothing else.
     bool usedAltar;
@@ -18,7 +22,9 @@ public sealed class TravellerSteps(QuarnVillage village)
 
     Traveller Who => village.Cast.Acting;
 
-    public float WalkSpeed => (Who.wolfForm ? BeastSpeed : HumanSpeed) * village.Conditions.ResidentMovementScale(Who.localResident);
+    public float WalkSpeed => SpeedOf(Who);
+
+    public float SpeedOf(Traveller who) => (who.wolfForm ? BeastSpeed : HumanSpeed) * village.Conditions.ResidentMovementScale(who.localResident);
 
     public Drawing CurrentBody => BodyOf(Who);
 
@@ -32,13 +38,13 @@ public sealed class TravellerSteps(QuarnVillage village)
         var who = Who;
         if (keys?.Pressed(Key.Tab) == true) ChangeTrade();
         PollRunes(time, keys);
-        if (AdvanceMorph(time, dt)) return;
+        if (AdvanceMorph(who, time, dt)) return;
         if (keys is not null)
         {
             if (!(keys.Pressed(Key.R) && Rescue(time)) && keys.Pressed(Key.Space) && !usedAltar) Act(time);
-            Walk(Direction(keys), dt);
+            Walk(who, Direction(keys, Key.A, Key.D, Key.W, Key.S) + Direction(keys, Key.Left, Key.Right, Key.Up, Key.Down), dt);
         }
-        ShowTraveller(time, dt);
+        ShowTraveller(who, time, dt);
     }
 
     /// The next trade; a watch holds everybody to his own.
@@ -67,23 +73,23 @@ public sealed class TravellerSteps(QuarnVillage village)
         return true;
     }
 
-    void Begin(string gesture, double time) => (Who.action, Who.actionStart) = (CurrentBody.Find(gesture), time);
+    /// Shows a gesture of the acting traveller, if its drawing knows it.
+    public void Begin(string gesture, double time) => (Who.action, Who.actionStart) = (CurrentBody.Find(gesture), time);
 
     /// Walks towards a side of the screen, y down, and looks there.
-    public void Walk(Vector2 input, double dt)
+    public void Walk(Traveller who, Vector2 input, double dt)
     {
         if (input.LengthSquared() < 1e-10f) return;
-        var who = Who;
         who.action = null;
         who.worldHeading = village.View.FromScreen(Vector2.Normalize(input));
-        var step = Math.Min(input.Length(), 1) * WalkSpeed * (float)Math.Min(dt, LongestStep);
+        var step = Math.Min(input.Length(), 1) * SpeedOf(who) * (float)Math.Min(dt, LongestStep);
         who.feet = village.Ground.WalkOnPaths(who.feet, who.worldHeading * step);
     }
 
-    /// The clip of what the acting traveller does, where it stands.
-    void ShowTraveller(double time, double dt)
+    /// The clip of what a traveller does, where it stands.
+    void ShowTraveller(Traveller who, double time, double dt)
     {
-        var (who, body) = (Who, CurrentBody);
+        var body = BodyOf(who);
         who.heading = VillageView.FacingFire(village.View.ToScreen(who.worldHeading));
         if (who.action is not null && time - who.actionStart >= who.action.length) who.action = null;
 
@@ -140,18 +146,72 @@ public sealed class TravellerSteps(QuarnVillage village)
     }
 
     /// The companion walks with I, J, K and L.
-    public void StepSecondTraveller(double time, double dt, Keyboard? keys) { }
+    public void StepSecondTraveller(double time, double dt, Keyboard? keys)
+    {
+        secondMoving = false;
+        if (village.Cast.secondTraveller is not { } second) return;
+        second.previousFeet = second.feet;
+        if (AdvanceMorph(second, time, dt)) return;
+        var person = second.localResident;
+        if (keys is not null && village.Conditions.ResidentCanAct(person)) Walk(second, Direction(keys, Key.J, Key.L, Key.I, Key.K), dt);
+        secondMoving = Vector2.DistanceSquared(second.feet, second.previousFeet) > 1e-4f;
+        if (secondMoving) lastSecondStep = time;
+        village.Life.Dress(person, BodyOf(second));
+        ShowTraveller(second, time, dt);
+        person.facing = second.heading;
+    }
 
-    /// F2 changes between two travellers, F3 begins a watch.
-    public void UpdateTablePlayers(Keyboard? keys) { }
+    /// F3 begins a watch, alone or together; with Shift one of two is the monster. F2 changes between two travellers.
+    public void UpdateTablePlayers(Keyboard? keys)
+    {
+        if (keys is null || village.Benches.work.bench is not null) return;
+        var (watch, cast) = (village.Watch, village.Cast);
+        if (keys.Pressed(Key.F3))
+        {
+            if (watch.vigil != Vigil.OnWatch || village.Council.CouncilSpectating)
+                watch.ReplayWatch(duel: cast.secondTraveller is not null && (keys.Modifiers.HasFlag(Modifiers.Shift) || watch.Finished && cast.rivalTraveller is not null));
+        }
+        else if (keys.Pressed(Key.F2)) SwitchTraveller();
+    }
 
-    /// A seal over the head of whoever has just taken the lead.
-    public void MarkActiveTraveller(double time) { }
+    void SwitchTraveller()
+    {
+        var cast = village.Cast;
+        if (Who.ChangingShape || village.Watch.Finished) return;
+        if (village.Council.CouncilSpectating)
+        {
+            village.Council.CycleCouncilObserver();
+            return;
+        }
+        if (village.Conditions.ResidentFallen(cast.secondTraveller?.localResident)) return;
+        if (cast.secondTraveller is null) cast.AddSecondTraveller();
+        cast.ChangeTraveller();
+        Who.previousFeet = Who.feet;
+        village.Altars.FindStones(Who.feet);
+        lastSecondStep = -10;
+        village.View.StopCamera();
+        village.Messages.Clear();
+        showTravellerUntil = village.Clock.Now + BadgeSeconds;
+    }
+
+    /// A seal rises over whoever has just taken the lead.
+    public void MarkActiveTraveller(double time)
+    {
+        var left = (float)(showTravellerUntil - time);
+        if (left <= 0)
+        {
+            if (travellerBadge is not null) travellerBadge.Enabled = false;
+            return;
+        }
+        travellerBadge ??= village.Figures.Place("Знак ведущего", village.ItemInks.waxSeal, Who.feet, 0);
+        travellerBadge.Enabled = true;
+        travellerBadge.Color = new(1, 0.91f, 0.74f, Math.Clamp(4 * left, 0, 1));
+        village.Figures.PoseFigure(travellerBadge, Who.feet, 39 + 3 * (BadgeSeconds - left), 1);
+    }
 
     /// Screen directions, y down.
-    static Vector2 Direction(Keyboard keys) => new(
-        (keys.Held(Key.D) || keys.Held(Key.Right) ? 1 : 0) - (keys.Held(Key.A) || keys.Held(Key.Left) ? 1 : 0),
-        (keys.Held(Key.S) || keys.Held(Key.Down) ? 1 : 0) - (keys.Held(Key.W) || keys.Held(Key.Up) ? 1 : 0));
+    static Vector2 Direction(Keyboard keys, Key left, Key right, Key up, Key down) =>
+        new((keys.Held(right) ? 1 : 0) - (keys.Held(left) ? 1 : 0), (keys.Held(down) ? 1 : 0) - (keys.Held(up) ? 1 : 0));
 
     void PollRunes(double time, Keyboard? keys)
     {
@@ -208,9 +268,8 @@ public sealed class TravellerSteps(QuarnVillage village)
     }
 
     /// One step of a change of form; while it goes on there is no walking.
-    bool AdvanceMorph(double time, double dt)
+    bool AdvanceMorph(Traveller who, double time, double dt)
     {
-        var who = Who;
         if (!who.ChangingShape) return false;
         var civilian = village.Library[Professions[who.profession]];
         who.morph = VillageView.Towards(who.morph, who.wolfForm ? 1 : 0, (float)(dt / civilian.Clip("Transform").length));

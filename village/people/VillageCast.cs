@@ -43,8 +43,29 @@ public sealed class VillageCast(QuarnVillage village)
     /// Nobody plays this resident any longer.
     public void RemoveTraveller(Resident person) => travellers.Remove(person);
 
-    /// The companion of the acting traveller, beside it.
-    public void AddSecondTraveller() { }
+    /// The companion of the acting traveller, beside it, with the next trade.
+    public void AddSecondTraveller()
+    {
+        var trade = (Acting.profession + 1) % TradeNames.Length;
+        var (role, at) = (village.Library[Professions[trade]], PlaceBeside(Acting.feet));
+        var idle = role.Clip("IdleSouth");
+        var figure = village.Figures.Place("Спутник", idle.frames[0], at, (int)at.Y);
+        secondTraveller = AddTraveller(AddResident(role, figure, idle, at));
+        secondTraveller.profession = trade;
+        village.Satchels.SeedTravellerBag(secondTraveller.localResident);
+        village.Figures.PoseFigure(figure, at);
+    }
+
+    Vector2 PlaceBeside(Vector2 feet)
+    {
+        for (var i = 0; i < 16; i++)
+        {
+            var (sine, cosine) = MathF.SinCos(i * MathF.PI / 8);
+            var spot = feet + 18 * new Vector2(cosine, sine);
+            if (village.Ground.CanStand(spot) && Vector2.Distance(village.Ground.WalkOnPaths(feet, spot - feet), spot) < 0.1f) return spot;
+        }
+        return feet;
+    }
 
     /// How a resident is called: by what can be seen of it.
     public static string TradespersonName(Resident? person) => person?.role.name switch

@@ -60,6 +60,8 @@ public sealed class DrawnFigures : VillageFigures
         });
     }
 
+    public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", 4);
+
     public override void ChooseInk(float darkness)
     {
         // The first four pictures use every part of the shader, so that neither dusk nor a turn has to wait for one later.
