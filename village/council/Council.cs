@@ -29,6 +29,10 @@ public sealed class Council(QuarnVillage village)
     public bool CouncilBellOpen => false;
     public bool CouncilCanRing => false;
 
+    /// How far the way to the bell's next opening or closing has come, from 0 to 1, and what it waits for.
+    public float CouncilBellProgress => 0;
+    public string CouncilBellHint => "";
+
     public CouncilSeat? SeatFor(Resident? person) => CouncilSeats.Find(seat => seat.person == person);
 
     /// The trade with which somebody sits there.

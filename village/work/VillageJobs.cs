@@ -19,6 +19,10 @@ public sealed class VillageJobs(QuarnVillage village)
     public VillageOrder OrderFor(JobCard card) => VillageJobBook[card.trade][card.offer];
     public JobStop StopFor(JobCard card) => OrderFor(card).stops[card.stage];
 
+    /// Where a stop is worked, and whether one can do it from a place.
+    public Vector2 JobWaypoint(JobStop stop) => VillageJobSites[(int)stop.place].At;
+    public bool JobCanApproach(Vector2 from, Vector2 to) => false;
+
     /// Where the order goes on, for the compass.
     public bool VillageJobWaypoint(out Vector2 point)
     {
