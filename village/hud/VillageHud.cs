@@ -10,19 +10,25 @@ public sealed class VillageHud
     readonly QuarnVillage village;
     readonly WindRose rose;
     readonly DutyCard duty;
+    readonly FieldCards cards;
     readonly Belt belt;
+    readonly ActionBar actions;
     readonly GuideBook book;
     readonly BatLens lens;
     string tipName = "", tipDescription = "";
+    double lastInput;
 
     public VillageHud(QuarnVillage village)
     {
         this.village = village;
         Kit = village.App.State<HudKit>();
+        var texts = new WatchTexts(village);
         rose = new(village, Kit);
-        duty = new(village, Kit);
-        belt = new(village, Kit, new(village));
-        book = new(village, Kit);
+        duty = new(village, Kit, texts);
+        cards = new(village, Kit);
+        belt = new(village, Kit, texts);
+        actions = new(village, Kit);
+        book = new(village, Kit, texts);
         lens = new(village);
         Council = new(village, Kit);
         Market = new(village, Kit);
@@ -52,10 +58,14 @@ public sealed class VillageHud
     /// The note beside the pointer; the last one who sets it in a frame wins.
     public void Hover(string title, string description) => (tipName, tipDescription) = (title, description);
 
-    public void ForgetHudPress() { }
+    public void ForgetHudPress() => belt.ForgetHudPress();
 
+    /// The first screen that the input is for keeps it: room menu, council, bench, market, book, and last the pockets.
     public void UpdateFlatHudInput(Keyboard? keys, Mouse? mouse)
     {
+        var elapsed = Math.Clamp(village.Clock.Unscaled - lastInput, 0, 1);
+        lastInput = village.Clock.Unscaled;
+        belt.Ease(elapsed);
         var (_, w, h) = Frame(mouse);
         var click = mouse is { Pressed: true };
         if (village.Online.HandleOnlineMenu(this, keys, mouse, w, h)) Market.CloseMarket();
@@ -64,7 +74,12 @@ public sealed class VillageHud
             Market.CloseMarket();
             hudHelp = false;
         }
-        else Market.UpdateMarketInput(this, w, h, keys, click);
+        else if (!Market.UpdateMarketInput(this, w, h, keys, click) && !book.Update(this, keys, click, w, h))
+        {
+            belt.UpdatePockets(this, keys, mouse, w, h, elapsed);
+            return;
+        }
+        ForgetHudPress();
     }
 
     /// Exactly one screen is drawn, and over it what it says of the thing under the pointer.
@@ -74,6 +89,7 @@ public sealed class VillageHud
         (tipName, tipDescription) = ("", "");
         using (painter.Keep())
         {
+            DrawSunFlash(painter);
             Kit.Begin(painter, scale);
             if (DrawScreen(w, h)) DrawHoverNote(w, h);
         }
@@ -109,11 +125,26 @@ public sealed class VillageHud
     bool DrawField(float w, float h)
     {
         rose.DrawWindRose(this, w);
-        duty.DrawDuty(this, w);
+        duty.DrawDuty(this, w, h);
+        cards.DrawTravelPurse(this);
+        cards.DrawVillageJobHud(this, w);
         village.Online.DrawLobbyTab(this, w);
-        if (!village.Watch.Finished) belt.DrawVillageActions(this, w, h);
+        belt.DrawBelt(this, w, h);
+        actions.DrawMonsterHud(w, h);
+        if (!village.Watch.Finished) actions.DrawVillageActions(this, w, h);
         if (hudHelp) book.DrawHearthGuide(w, h);
         return !hudHelp;
+    }
+
+    /// Whoever is dazzled sees white for a moment.
+    void DrawSunFlash(GuiPainter painter)
+    {
+        const double Holds = 0.22, Fades = 1.53;
+        if (!village.Satchels.pocketOwners.TryGetValue(village.Cast.Acting.localResident, out var owner)) return;
+        var age = ItemUse.SunSlowSeconds - (owner.dazzledUntil - village.Clock.Now);
+        if (age >= Holds + Fades) return;
+        painter.Tint = new(1, 0.97f, 0.87f, 0.9f * (1 - VillageView.Ramp(0, 1, (float)((age - Holds) / Fades))));
+        painter.Fill(new(0, 0, village.App.Window.Width, village.App.Window.Height));
     }
 
     (float Scale, float W, float H) Frame(Mouse? mouse)
