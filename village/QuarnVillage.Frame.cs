@@ -36,6 +36,7 @@ public sealed partial class QuarnVillage
             Cast.Acting.previousFeet = Cast.Acting.feet;
             UpdateCamera(dt);
         }
+        Altars.Hold(dt);
         Belfry.DrawBelfry(time);
         UpdateNightSky(dt, time, preview: false);
         ShowWorld(dt, time);

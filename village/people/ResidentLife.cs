@@ -157,7 +157,8 @@ public sealed class ResidentLife(QuarnVillage village)
             person.nextBreath = time + 2.8 + 3.4 * Weather.NextDouble();
             if (Weather.NextDouble() < 0.76 + 0.16 * blizzard)
             {
-                var monster = VillageWatch.IsMonsterDrawing(person.role);
+                // The vampire has the shape of a man.
+                var monster = person.role.name is "Wolf" or "Werewolf";
                 var (mouth, drift) = face switch
                 {
                     "East" => (monster ? new Vector2(32, -20) : new(12, -17), 6),

@@ -113,6 +113,12 @@ public sealed class RuneAltars
         stones[stone].since = time;
     }
 
+    /// While a council sits no altar falls any further.
+    public void Hold(double dt)
+    {
+        foreach (var stone in stones) stone.since += dt;
+    }
+
     public void UpdateAltars(double time)
     {
         // While it falls an altar slides to where its remains will lie.
