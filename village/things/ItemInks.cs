@@ -32,7 +32,7 @@ public sealed class ItemInks
 
     public readonly Sprite waxSeal, bootPrint, bootHeel, pawPrint, pawPad, trapSet, trapClosing, trapShut, chalkDust, flightBolt;
 
-    /// Prints glow like the altars, so that a trail can be followed at night.
+    /// Prints glow, so that a trail can be followed at night.
     Sprite Shining(string title, params ReadOnlySpan<string> rows)
     {
         var ink = CutInk(title, rows);

@@ -23,13 +23,15 @@ public sealed class Tracks(QuarnVillage village)
         var ink = paw ? village.ItemInks.pawPad : village.ItemInks.bootHeel;
         if (!restingPrints.TryPop(out var print)) print = new(village.Figures.Place("След на земле", ink, at, 0));
         else village.Figures.SetDrawing(print.ink, ink);
+        // Two trails of one walker: each has feet of its own, or all prints of a trail would lie on one side.
         var owner = village.Satchels.Owner(walker);
-        var aside = owner.leftFoot ? -2 : 2;
+        ref var left = ref kind == QuarnItem.None ? ref owner.scentLeftFoot : ref owner.leftFoot;
+        var aside = left ? -2 : 2;
         (print.walker, print.kind, print.born, print.paw, print.direction) = (walker, kind, now, paw, direction);
         print.at = at + aside * new Vector2(-direction.Y, direction.X);
-        print.rightBoot = owner.leftFoot;
+        print.rightBoot = left;
         print.ink.Enabled = true;
-        owner.leftFoot = !owner.leftFoot;
+        left = !left;
         hearthPrints.Add(print);
     }
 

@@ -3,6 +3,8 @@ namespace Pelmora.Village;
 /// Figures with the materials of their textures, one for each texture.
 public sealed class DrawnFigures : VillageFigures
 {
+    const int WhollyAglow = 5;
+
     readonly VillageAssets assets;
     readonly VillageLibrary library;
     readonly Layout map;
@@ -60,7 +62,7 @@ public sealed class DrawnFigures : VillageFigures
         });
     }
 
-    public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", 4);
+    public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", WhollyAglow);
 
     public override void ChooseInk(float darkness)
     {
@@ -126,6 +128,6 @@ public sealed class DrawnFigures : VillageFigures
             : facades.Contains(sheet) ? 2
             : sheet == library["OilTorch"].still.Texture ? 3
             : sheet == library["RuneCairn"].still.Texture ? 4
-            : sheet == library["Glowworm"].still.Texture ? 5 : 0);
+            : sheet == library["Glowworm"].still.Texture ? WhollyAglow : 0);
     }
 }

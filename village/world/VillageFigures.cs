@@ -31,7 +31,7 @@ public class VillageFigures(VillageView view, SceneObject renderedVillage)
     /// A soft ring of light on a drawing, `above` its foot; nobody needs it where nothing is seen.
     public virtual SpriteRenderer? PlaceGlow(SpriteRenderer on, Vector2 above, int radius) => null;
 
-    /// What shows this picture glows in the dark, as the altars do.
+    /// What shows this picture glows in the dark.
     public virtual void LetShine(Texture sheet) { }
 
     /// Chooses what the shaders compute in this picture.
