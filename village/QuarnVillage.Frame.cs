@@ -7,6 +7,9 @@ namespace Hobrin.Presentation;
 
 public sealed partial class QuarnVillage
 {
+    /// Outside every map.
+    static readonly Vector2 Nowhere = new(-10000);
+
     protected override void OnUpdate()
     {
         if (!Built) return;
@@ -96,7 +99,8 @@ public sealed partial class QuarnVillage
     void ShowWorld(double dt, double time)
     {
         var who = Cast.Acting;
-        Sky.ShowDaylight(time, who.feet);
+        var watched = Clearing.CouncilPortraitFigure(Watched);
+        Sky.ShowDaylight(time, watched == who.localResident.figure ? who.feet : watched is { Enabled: true } ? View.Pixel(watched.SceneObject.LocalPosition) : Nowhere);
         Figures.ChooseInk(Sky.Darkness);
         Fires.Draw(time, Sky.Darkness, View.cameraFocus, Clearing.CouncilFireInView(), Figures);
         Altars.UpdateAltars(time);
@@ -107,8 +111,11 @@ public sealed partial class QuarnVillage
         Sky.ShowWildLights();
         Clearing.UpdateCouncilWorld(time);
         Market.UpdateMarketWorld(time, dt);
-        Figures.TrackTravellerInk(who.localResident.figure);
+        Figures.TrackTravellerInk(watched ?? who.localResident.figure);
     }
+
+    /// Whom camera and light follow: an exile watches somebody who still stands.
+    Resident? Watched => Council.CouncilSpectating ? Council.ObservedSurvivor() : Cast.Acting.localResident;
 
     /// A council has stopped everybody where he stands; the view may turn all the same.
     void PoseSuspendedVillage()
@@ -116,9 +123,13 @@ public sealed partial class QuarnVillage
         foreach (var person in Cast.residents)
         {
             if (person.figure.Enabled) Figures.PoseFigure(person.figure, person.at);
+            Satchels.DrawItemInHand(person);
             person.breath.Enabled = false;
         }
-        Effects.PoseSuspended(Clock.Now);
+        Satchels.PoseLooseItems(Council.councilBeganAt);
+        Effects.PoseSuspended(Council.councilBeganAt);
+        Items.HideFocus();
+        Steps.HideBadge();
         Wildlife.PoseSuspended();
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
@@ -134,7 +145,8 @@ public sealed partial class QuarnVillage
     {
         var (who, other) = (Cast.Acting, Cast.secondTraveller);
         var companion = other is null || Conditions.ResidentFallen(other.localResident) ? (Vector2?)null : other.feet;
-        View.UpdateCamera(dt, View.PartyCameraTarget(dt, who.feet, companion, Clock.Now - Steps.lastSecondStep < 2.4), who.feet - who.previousFeet, Steps.WalkSpeed);
+        var target = Council.CouncilSpectating ? Watched?.at ?? who.feet : View.PartyCameraTarget(dt, who.feet, companion, Clock.Now - Steps.lastSecondStep < 2.4);
+        View.UpdateCamera(dt, target, who.feet - who.previousFeet, Steps.WalkSpeed);
     }
 
     /// A guest is told the weather.

@@ -85,5 +85,13 @@ public sealed partial class QuarnVillage : Component
         if (Built) Council.CloseCouncilDraft();
     }
 
+    /// Whoever looks at another window drags and writes nothing here.
+    protected override void OnFocus(bool has)
+    {
+        if (!Built || has) return;
+        Hud.ForgetHudPress();
+        Council.CloseCouncilDraft();
+    }
+
     protected override void OnDestroy() => Online.NetForget();
 }

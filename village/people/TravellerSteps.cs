@@ -200,13 +200,18 @@ public sealed class TravellerSteps(QuarnVillage village)
         var left = (float)(showTravellerUntil - time);
         if (left <= 0)
         {
-            if (travellerBadge is not null) travellerBadge.Enabled = false;
+            HideBadge();
             return;
         }
         travellerBadge ??= village.Figures.Place("Знак ведущего", village.ItemInks.waxSeal, Who.feet, 0);
         travellerBadge.Enabled = true;
         travellerBadge.Color = new(1, 0.91f, 0.74f, Math.Clamp(4 * left, 0, 1));
         village.Figures.PoseFigure(travellerBadge, Who.feet, 39 + 3 * (BadgeSeconds - left), 1);
+    }
+
+    public void HideBadge()
+    {
+        if (travellerBadge is not null) travellerBadge.Enabled = false;
     }
 
     /// Screen directions, y down.
