@@ -17,6 +17,9 @@ public interface IVillageOnline
     /// Seats are numbered from 1; 0 is nobody.
     int OwnerPeer => 0;
     int LocalPeer => 0;
+
+    /// Whose wish is being carried out.
+    int ActingPeer => 0;
     IReadOnlyList<int> Peers => [];
     Resident? ResidentOf(int peer) => null;
     bool InSight(Resident person) => true;
