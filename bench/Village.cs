@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Numerics;
 using System.Security.Cryptography;
 using Hobrin.Presentation;
 using Pelmora.Engine;
@@ -20,7 +21,11 @@ static class Village
     {
         if (Environment.GetEnvironmentVariable("SDL_VIDEO_DRIVER") is null) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         Compare(report, "build", () => Open("--quarn-server", "--batch", "--no-graphics").Dispose(), Hash, 1);
-        using (var server = Open("--quarn-server", "--batch", "--no-graphics")) Compare(report, "server-frame", server.Tick, Hash, 200);
+        using (var server = Open("--quarn-server", "--batch", "--no-graphics"))
+        {
+            Compare(report, "server-frame", server.Tick, Hash, 200);
+            CompareWatch(report, "watch-server-frame", server, 500);
+        }
         using var app = Open("-screen-width", "1280", "-screen-height", "720");
         app.Frame.VerticalSync = false;
         var village = app.Scenes.First<QuarnVillage>()!;
@@ -38,6 +43,7 @@ static class Village
             Compare(report, name, () => { (village.Clock.timeOfDay, village.Sky.nightWeather) = (hour, NightWeather.Rain); app.Tick(); }, app.Tick, Frames, () => Dress(false), () => Dress(true));
             Dress(false);
         }
+        CompareWatch(report, "watch-frame", app, Frames);
         village.Clock.timeOfDay = 0.5;
         Compare(report, "frame-turning", () =>
         {
@@ -57,6 +63,63 @@ static class Village
         report.Add("allocation-mean", taken.Average(), "bytes a frame");
         Array.Sort(taken);
         report.Add("allocation", taken[taken.Length / 2], "bytes a frame");
+    }
+
+    /// A night of the watch, with a hunting beast and with tracks, snares and flour about, against the same night without one.
+    static void CompareWatch(Report report, string name, App app, int count)
+    {
+        var village = app.Scenes.First<QuarnVillage>()!;
+        var hunter = village.Cast.residents[0];
+        var frames = 0;
+        void Draw()
+        {
+            Night(village);
+            app.Tick();
+            // The last frame of a round waits until everything is drawn, so that no round pays for another.
+            if (app.HasGraphics && ++frames % count == 0) app.Do(app.Graphics.ReadScreen);
+        }
+        Compare(report, name, Draw, Draw, count, () => Alarm(village, hunter), () => Calm(village));
+
+        Alarm(village, hunter);
+        var taken = new long[500];
+        for (var i = -100; i < taken.Length; i++)
+        {
+            Night(village);
+            var before = GC.GetAllocatedBytesForCurrentThread();
+            app.Tick();
+            if (i >= 0) taken[i] = GC.GetAllocatedBytesForCurrentThread() - before;
+        }
+        Array.Sort(taken);
+        report.Add(name + "-allocation", taken[taken.Length / 2], "bytes a frame");
+        Calm(village);
+    }
+
+    static void Night(QuarnVillage village) => (village.Clock.timeOfDay, village.Sky.nightWeather) = (0.9, NightWeather.Rain);
+
+    static void Alarm(QuarnVillage village, Resident hunter)
+    {
+        Calm(village);
+        village.Watch.vigil = Vigil.OnWatch;
+        village.Watch.vampireNight = false;
+        village.Hunter.Begin(hunter);
+        village.Hunter.hunterRunes = 3;
+        var (now, me, at) = (village.Clock.Now, village.Cast.Acting.localResident, village.FlatView.startAt);
+        foreach (var person in village.Cast.residents)
+            if (person != me) village.Effects.PlaceMark(person, me, QuarnItem.WispSalt, now, 27);
+        for (var i = 0; i < 4; i++)
+        {
+            village.Effects.LayWatchSnare(at + new Vector2(40 * i - 60, -30), me, now);
+            village.Effects.SprinkleFlour(at + new Vector2(40 * i - 60, 30), me, now);
+        }
+    }
+
+    static void Calm(QuarnVillage village)
+    {
+        village.Watch.vigil = Vigil.Free;
+        village.Hunter.TurnBack(village.Clock.Now);
+        village.Cast.watchHunter = null;
+        village.Effects.Clear();
+        foreach (var person in village.Cast.residents) village.Conditions.ClearWound(person);
     }
 
     static App Open(params string[] arguments)

@@ -43,6 +43,17 @@ public interface IVillageOnline
     /// Starts the session of the scene, once the village stands.
     void EnsureFor(Scene scene) { }
 
+    /// The room menu lies over the village.
+    bool OnlineMenuOpen => false;
+
+    /// True when the input was for the room menu.
+    bool HandleOnlineMenu(VillageHud hud, Engine.Input.Keyboard? keys, Engine.Input.Mouse? mouse, float w, float h) => false;
+    void DrawOnlineMenu(VillageHud hud, float w, float h) { }
+
+    /// The small tab beside the field's instruments while a session exists, and the line of a guest who waits for its village.
+    void DrawLobbyTab(VillageHud hud, float w) { }
+    string WaitingLine => "";
+
     /// True when the whole frame was online play's.
     bool OnlineFrame(double time, double dt) => false;
     void NetForget() { }

@@ -23,16 +23,18 @@ public sealed partial class QuarnVillage
         Fires = new(map, App.Graphics.Globals);
         // A copy: this village closes trails while its bridge is broken.
         Ground = new(map, VillageAssets.Read<TrailMap>(assets.runeClearings, "QuarnFlat/Village/runeClearings"), [.. assets.hareTrails], Walkable(assets.paths, map));
-        Ground.Block(Clearing.CouncilWorldBlocks);
-        Ground.Block(Market.MarketBlocks);
 
         var renderedVillage = Scene.Create("Village drawings", SceneObject);
         View = new(map, villageCamera, FlatView);
         Figures = netHeadlessWorld ? new VillageFigures(View, renderedVillage) : new DrawnFigures(View, renderedVillage, assets, Library, map, FlatView);
         Scenery = new(map, View, Figures, FlatView, Dice);
-        Cast = new(Library, Scenery, Dice);
+        Cast = new(this);
+        Messages = new(this);
+        Watch = new(this);
+        Witnesses = new(this);
         Satchels = new(this);
         Conditions = new(this);
+        Hud = new(this);
         new VillageBuilder(this, FlatView).Build(assets.ground, onlyRuled: netHeadlessWorld);
 
         AddOwnTraveller(FlatView.startAt);
@@ -41,9 +43,23 @@ public sealed partial class QuarnVillage
         Life = new(this);
         Altars = new(this);
         Altars.RaiseStones();
-        Benches = new(Ground);
+
+        // In this order: each finds what the ones before it have put into the village.
+        ItemInks = new(this);
+        Items = new(this);
+        Effects = new(this);
+        Satchels.PrepareSatchel();
+        Market = new(this);
+        Benches = new(this);
+        Belfry = new(this);
+        Jobs = new(this);
+        Bats = new(this);
+        Clearing = new(this);
+        Council = new(this);
+        Hunter = new(this);
+        Patrols = new(this);
+        WatchInk = new(this);
         Wildlife = new(this);
-        Hud = new(this);
 
         // The rules move people; the view only turns what stands.
         foreach (var person in Cast.residents) Scenery.Release(person.figure);

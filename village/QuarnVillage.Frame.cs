@@ -7,6 +7,9 @@ namespace Hobrin.Presentation;
 
 public sealed partial class QuarnVillage
 {
+    /// Outside every map.
+    static readonly Vector2 Nowhere = new(-10000);
+
     protected override void OnUpdate()
     {
         if (!Built) return;
@@ -36,6 +39,7 @@ public sealed partial class QuarnVillage
             Cast.Acting.previousFeet = Cast.Acting.feet;
             UpdateCamera(dt);
         }
+        Altars.Hold(dt);
         Belfry.DrawBelfry(time);
         UpdateNightSky(dt, time, preview: false);
         ShowWorld(dt, time);
@@ -43,8 +47,9 @@ public sealed partial class QuarnVillage
 
     void VillageFrame(double time, double dt, Keyboard? keys)
     {
-        var who = Cast.Acting;
         var free = !Hud.HudConsumesInput;
+        if (free) Steps.UpdateTablePlayers(keys);
+        var who = Cast.Acting;
         Benches.UpdateCrafts(time, dt, free && !Watch.Finished && Conditions.ResidentCanAct(who.localResident) ? keys : null);
         free = !Hud.HudConsumesInput && !Benches.CraftConsumesInput && !Watch.Finished;
         if (!free) keys = null;
@@ -63,8 +68,9 @@ public sealed partial class QuarnVillage
         if (VillageClock.DawnBetween(before, Clock.timeOfDay)) Dawn(time);
 
         who.previousFeet = who.feet;
-        Steps.MoveTraveller(time, own);
-        if (watching) Hunter.StepWatchHunter(time, dt);
+        Steps.MoveTraveller(time, dt, own);
+        if (Watch.vigil == Vigil.OnWatch) Hunter.StepWatchHunter(time, dt);
+        Steps.StepSecondTraveller(time, dt, keys);
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
         FlatView.Zoom(villageCamera, free && App.Input.Mouse is { } mouse ? mouse.Wheel : 0, dt);
         UpdateCamera(dt);
@@ -73,9 +79,10 @@ public sealed partial class QuarnVillage
         Wildlife.UpdateWildlife(who.feet, time, dt);
         Life.UpdateResidents(time, dt);
         Patrols.StepPatrols(time, dt);
-        Patrols.DrawNightWatch(time);
+        WatchInk.DrawNightWatch(time);
         Satchels.UpdateSatchel(time, dt, allowInput: free);
         Watch.CheckWatchVictory();
+        Steps.MarkActiveTraveller(time);
         foreach (var person in Cast.residents) Bats.DrawBatTravel(person, time);
         Market.UpdateMarketDay();
         ShowWorld(dt, time);
@@ -92,9 +99,10 @@ public sealed partial class QuarnVillage
     void ShowWorld(double dt, double time)
     {
         var who = Cast.Acting;
-        Sky.ShowDaylight(time, who.feet);
+        var watched = Clearing.CouncilPortraitFigure(Watched);
+        Sky.ShowDaylight(time, watched == who.localResident.figure ? who.feet : watched is { Enabled: true } ? View.Pixel(watched.SceneObject.LocalPosition) : Nowhere);
         Figures.ChooseInk(Sky.Darkness);
-        Fires.Draw(time, Sky.Darkness, View.cameraFocus, councilFireInView: !View.OutsideView(VillageTables.councilFireAt, 150), Figures);
+        Fires.Draw(time, Sky.Darkness, View.cameraFocus, Clearing.CouncilFireInView(), Figures);
         Altars.UpdateAltars(time);
         Scenery.AnimateScenery(time, Sky.weatherWeights, who.feet, who.feet - who.previousFeet);
         Sky.BeginWildLights();
@@ -103,8 +111,11 @@ public sealed partial class QuarnVillage
         Sky.ShowWildLights();
         Clearing.UpdateCouncilWorld(time);
         Market.UpdateMarketWorld(time, dt);
-        Figures.TrackTravellerInk(who.localResident.figure);
+        Figures.TrackTravellerInk(watched ?? who.localResident.figure);
     }
+
+    /// Whom camera and light follow: an exile watches somebody who still stands.
+    Resident? Watched => Council.CouncilSpectating ? Council.ObservedSurvivor() : Cast.Acting.localResident;
 
     /// A council has stopped everybody where he stands; the view may turn all the same.
     void PoseSuspendedVillage()
@@ -112,8 +123,13 @@ public sealed partial class QuarnVillage
         foreach (var person in Cast.residents)
         {
             if (person.figure.Enabled) Figures.PoseFigure(person.figure, person.at);
+            Satchels.DrawItemInHand(person);
             person.breath.Enabled = false;
         }
+        Satchels.PoseLooseItems(Council.councilBeganAt);
+        Effects.PoseSuspended(Council.councilBeganAt);
+        Items.HideFocus();
+        Steps.HideBadge();
         Wildlife.PoseSuspended();
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
@@ -129,7 +145,8 @@ public sealed partial class QuarnVillage
     {
         var (who, other) = (Cast.Acting, Cast.secondTraveller);
         var companion = other is null || Conditions.ResidentFallen(other.localResident) ? (Vector2?)null : other.feet;
-        View.UpdateCamera(dt, View.PartyCameraTarget(dt, who.feet, companion, Steps.secondMoving), who.feet - who.previousFeet, Steps.WalkSpeed);
+        var target = Council.CouncilSpectating ? Watched?.at ?? who.feet : View.PartyCameraTarget(dt, who.feet, companion, Clock.Now - Steps.lastSecondStep < 2.4);
+        View.UpdateCamera(dt, target, who.feet - who.previousFeet, Steps.WalkSpeed);
     }
 
     /// A guest is told the weather.

@@ -38,21 +38,26 @@ public sealed partial class QuarnVillage : Component
     public ResidentLife Life { get; private set; } = null!;
     public Conditions Conditions { get; private set; } = null!;
 
-    public VillageWatch Watch { get; } = new();
-    public WitnessMemory Witnesses { get; } = new();
-    public MessageLine Messages { get; } = new();
+    public VillageWatch Watch { get; private set; } = null!;
+    public WitnessMemory Witnesses { get; private set; } = null!;
+    public MessageLine Messages { get; private set; } = null!;
     public RuneAltars Altars { get; private set; } = null!;
-    public Hunter Hunter { get; } = new();
-    public NightPatrols Patrols { get; } = new();
-    public Satchels Satchels { get; private set; } = null!;
+    public Hunter Hunter { get; private set; } = null!;
+    public NightPatrols Patrols { get; private set; } = null!;
+    public WatchInk WatchInk { get; private set; } = null!;
 
-    public Council Council { get; } = new();
-    public CouncilClearing Clearing { get; } = new();
+    public Satchels Satchels { get; private set; } = null!;
+    public ItemInks ItemInks { get; private set; } = null!;
+    public ItemUse Items { get; private set; } = null!;
+    public GroundEffects Effects { get; private set; } = null!;
+
+    public Council Council { get; private set; } = null!;
+    public CouncilClearing Clearing { get; private set; } = null!;
     public Benches Benches { get; private set; } = null!;
-    public Belfry Belfry { get; } = new();
-    public VillageJobs Jobs { get; } = new();
-    public VillageMarket Market { get; } = new();
-    public BatFlights Bats { get; } = new();
+    public Belfry Belfry { get; private set; } = null!;
+    public VillageJobs Jobs { get; private set; } = null!;
+    public VillageMarket Market { get; private set; } = null!;
+    public BatFlights Bats { get; private set; } = null!;
     public Wildlife Wildlife { get; private set; } = null!;
 
     public VillageHud Hud { get; private set; } = null!;
@@ -75,7 +80,18 @@ public sealed partial class QuarnVillage : Component
         Online.EnsureFor(Scene);
     }
 
-    protected override void OnDisable() => Council.CloseCouncilDraft();
+    protected override void OnDisable()
+    {
+        if (Built) Council.CloseCouncilDraft();
+    }
+
+    /// Whoever looks at another window drags and writes nothing here.
+    protected override void OnFocus(bool has)
+    {
+        if (!Built || has) return;
+        Hud.ForgetHudPress();
+        Council.CloseCouncilDraft();
+    }
 
     protected override void OnDestroy() => Online.NetForget();
 }

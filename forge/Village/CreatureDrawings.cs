@@ -13,7 +13,7 @@ sealed class CreatureDrawings : Product
         new Drawing("Vampire")
             .Round("Idle", 0.6, facing => People.Draw(People.Vampire, facing, Gait.Idle))
             .Round("Run", 0.1, facing => People.Draw(People.Vampire, facing, Gait.Walk))
-            .Round("Lunge", 0.12, facing => People.Draw(People.Vampire, facing, Gait.Warm))
+            .Round("Lunge", 0.28, facing => People.Draw(People.Vampire, facing, Gait.Warm))
             .Round("Warm", 0.5, facing => People.Draw(People.Vampire, facing, Gait.Warm))
             .Round("Cold", 0.12, facing => People.Draw(People.Vampire, facing, Gait.Cold))
             .Clip("Wounded", 1, People.Lying(People.Vampire)),

@@ -27,7 +27,7 @@ static class SceneDrawings
     public static Drawing Wolf(string name) => new Drawing(name)
         .Round("Idle", 1, facing => [Village.Wolf.Draw(facing)])
         .Round("Run", 0.09, Village.Wolf.Gallop)
-        .Round("Lunge", 0.12, facing => Village.Wolf.Gallop(facing).Take(3))
+        .Round("Lunge", 0.19, facing => Village.Wolf.Gallop(facing).Take(3))
         .Round("Warm", 1, facing => [Village.Wolf.Draw(facing)])
         .Round("Cold", 1, facing => [Village.Wolf.Draw(facing)])
         .Clip("Wounded", 1, Village.Wolf.Lying());

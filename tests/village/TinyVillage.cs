@@ -9,7 +9,7 @@ sealed class TinyVillage : IDisposable
 {
     /// "4" stands for the four facings.
     const string Drawings = """
-        Lamplighter Baker Herbalist Miller BellKeeper Carpenter: Idle4 Walk4 Transform:1.5 Work:0.8
+        Lamplighter Baker Herbalist Miller BellKeeper Carpenter: Idle4 Walk4 Transform:1.5 Work:0.8 Rescue:0.6 Wounded:1
         LamplighterWinter BakerWinter HerbalistWinter MillerWinter BellKeeperWinter CarpenterWinter: Warm4 Cold4
         WinterBreath: Exhale
         RuneCairn: Lit Taken Empty Fall:2 Remains
@@ -24,7 +24,7 @@ sealed class TinyVillage : IDisposable
         GardenPlants: Soil
         Bakehouse HerbCottage OilHouse Watermill Shrine FerryHouse Granary Carpentry Fir BentFir Birch Oak Willow Boulder Cart Fence FallenTrunk
         Supplies Woodpile Well Sawhorse GraveMarker Rowboat BarleySheaf Footbridge QuarnStones Landing KitchenGarden
-        Werewolf: Idle4 Run4 Lunge4 Warm4 Cold4
+        Werewolf Vampire WerewolfWinter VampireWinter: Idle4 Run4 Lunge4 Warm4 Cold4 Wounded:1
         """;
 
     readonly StringWriter output = new();
@@ -73,6 +73,18 @@ sealed class TinyVillage : IDisposable
             App.Tick();
         }
     }
+
+    public void Press(Engine.Input.Key key)
+    {
+        App.Input.Keyboard!.Press(key);
+        Tick();
+        App.Input.Keyboard.Release(key);
+        Tick();
+    }
+
+    /// Villagers at these places, by the names of their trades' drawings.
+    public static string People(params (string Trade, int X, int Y)[] people) =>
+        Layout(string.Join(',', people.Select(one => $$"""{"asset":"{{one.Trade}}","clip":"IdleSouth","x":{{one.X}},"y":{{one.Y - 1}},"flip":false}""")));
 
     public void Dispose() => App.Dispose();
 

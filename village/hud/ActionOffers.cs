@@ -6,6 +6,7 @@ public sealed class ActionOffers(QuarnVillage village)
     /// Touch controls add two buttons of their own.
     const int Most = 14;
 
+    readonly KeptText<(QuarnItem Kind, bool Verb, string Name)> found = new(), use = new();
     int count;
 
     public readonly HearthAction[] hearthActions = new HearthAction[Most + 2];
@@ -16,14 +17,49 @@ public sealed class ActionOffers(QuarnVillage village)
         count = 0;
         var who = village.Cast.Acting;
         if (!village.Conditions.ResidentCanAct(who.localResident)) return 0;
+        var human = who is { wolfForm: false, morph: <= 0 };
+
+        var satchels = village.Satchels;
+        if (satchels.NearestLooseItem() is { } item && satchels.CanPocketNearest(item))
+            Offer("Z", HudKit.GearName(item.kind), found.Of((item.kind, false, ""), static it => "Поднять · " + Satchels.ItemName(it.Kind)));
+        if (village.Benches.CraftNear) Offer("G", FaceFittings[who.profession], WorkTitles[who.profession]);
+        if (village.Jobs.VillageJobNear) Offer("M", "Book", village.Jobs.VillageJobPrompt);
+        if (human) OfferHeldItem();
+        if (village.Market.NearbyMarket() is { } keeper) Offer("Enter", "Trade", keeper.name);
+        if (village.Market.NearbySalvage() >= 0) Offer("F5", "Salvage", "Перебрать утиль");
+        if (village.Council.CouncilCanRing) Offer("C", "CouncilBell", "Созвать сход у костра");
         if (village.Fires.nearestTorch is { } torch) Offer("F", "Flame", torch.lit ? "Потушить факел" : "Зажечь факел");
-        if (who is { carriesWolfMark: true, wolfForm: false, morph: <= 0 })
+        if (human && who.carriesWolfMark) OfferRunes(who);
+        if (village.Bats.VampireForm && village.Bats.RoostAt(who.feet) >= 0 && satchels.Owner(who.localResident).flightReady <= village.Clock.Now)
         {
-            if (village.Altars.nearbyStone >= 0 && who.runeCount < TravellerSteps.MostRunes) Offer("Space", "Rune", "Снять руну");
-            if (who.runeCount == TravellerSteps.MostRunes && village.Clock.MoonIsUp)
-                Offer("T", "Face6", village.Watch.vampireNight ? "Принять облик вампира" : "Принять облик оборотня");
+            Offer("V", "Focus", "Выбрать место посадки");
+            Offer("X", "BatFlight", "Перелёт стаей");
         }
+        if (village.Conditions.WolfPreyNear() is not null) Offer("Space", "Fang", "Напасть вблизи");
+        if (village.Conditions.HurtVillagerNear() is { } patient) Offer("R", "Bandage", patient == who.localResident ? "Перевязать себя" : "Перевязать раненого");
         return count;
+    }
+
+    void OfferHeldItem()
+    {
+        var (items, owner) = (village.Items, village.Satchels.Owner(village.Cast.Acting.localResident));
+        var kind = owner.bag.Equipped;
+        if (kind == QuarnItem.None) return;
+        if (items.CanUseHeldItemNow)
+        {
+            var target = ItemUse.UseRadius(kind) > 0 ? owner.focus : null;
+            Offer("X", HudKit.GearName(kind), kind == QuarnItem.Bandage && target is null ? "Перевязать себя"
+                : target is null ? Satchels.ItemVerb(kind)
+                : use.Of((kind, true, VillageCast.TradespersonName(target)), static it => $"{Satchels.ItemVerb(it.Kind)} · {it.Name}"));
+        }
+        if (items.CanCycleItemTarget) Offer("V", "Focus", "Сменить цель");
+    }
+
+    void OfferRunes(Traveller who)
+    {
+        if (village.Altars.nearbyStone >= 0 && who.runeCount < TravellerSteps.MostRunes) Offer("Space", "Rune", "Снять руну");
+        if (who.runeCount == TravellerSteps.MostRunes && village.Clock.MoonIsUp)
+            Offer("T", "Face6", village.Watch.vampireNight ? "Принять облик вампира" : "Принять облик оборотня");
     }
 
     void Offer(string key, string art, string title)

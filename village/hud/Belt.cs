@@ -1,23 +1,179 @@
+using Pelmora.Engine.Input;
+
 namespace Pelmora.Village;
 
-/// The lower edge: what can be done here, with its keys, and the news. Pockets join them with the items.
-public sealed class Belt(QuarnVillage village, HudKit kit, ActionOffers offers)
+/// The five pockets at the lower edge: keys and mouse take things in hand, move them and lay them on the ground.
+public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
-    const int Pitch = 37;
+    const int Pitch = 42, Pocket = 38, Width = 206, DragFrom = 4;
 
-    public void DrawVillageActions(VillageHud hud, float w, float h)
+    readonly ConditionRows conditions = new(village, kit);
+    Resident? hudTraveller;
+    Vector2 hudPress;
+    int hudPointerSlot = -1;
+    bool hudDragged;
+    float pocketFocus = -1, pocketHighlight, runeImprint;
+
+    public static Rect BeltBounds(float w, float h) => new(MathF.Floor((w - Width) / 2), h - 57, Width, Pocket);
+    public static Rect PocketBounds(Rect belt, int slot) => new(belt.X + Pitch * slot, belt.Y, Pocket, Pocket);
+
+    int ActiveSlot => village.Satchels.satchelReady ? village.Satchels.Bag.Active : -1;
+
+    public void ForgetHudPress() => (hudDragged, hudPointerSlot) = (false, -1);
+
+    /// The seal fills as runes are taken; another traveller's belt is there at once.
+    public void Ease(double elapsed)
     {
-        var count = offers.CollectVillageActions();
-        var (left, y) = (MathF.Round((w - Pitch * count) / 2), h - 89);
-        for (var i = 0; i < count; i++)
+        var who = village.Cast.Acting;
+        var runes = who.wolfForm ? 3 : who.runeCount;
+        if (hudTraveller != who.localResident)
         {
-            var (action, x) = (offers.hearthActions[i], left + Pitch * i);
-            kit.HudPanel(new(x + 1, y + 1, 32, 23));
-            if (action.art.StartsWith("Face", StringComparison.Ordinal)) kit.DrawBadge(action.art, new(x + 7, y + 3, 20, 19));
-            else kit.DrawFitting(action.art, x + 7, y + 2);
-            kit.KeyCap(x + 28, y + 14, action.key);
-            if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, action.key == "Space" ? "Пробел" : action.key);
+            hudTraveller = who.localResident;
+            runeImprint = runes;
+            pocketFocus = ActiveSlot;
+            pocketHighlight = ActiveSlot < 0 ? 0 : 1;
+            ForgetHudPress();
         }
-        if (village.Clock.Now < village.Messages.messageUntil) kit.FloatingCaption(w / 2, y - 19, village.Messages.runeMessage, HudGold, w - 24);
+        runeImprint = VillageView.Towards(runeImprint, runes, (float)(4.5 * elapsed));
+    }
+
+    public void UpdatePockets(VillageHud hud, Keyboard? keys, Mouse? mouse, float w, float h, double elapsed)
+    {
+        if (keys?.Pressed(Key.F2) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
+        {
+            ForgetHudPress();
+            return;
+        }
+        for (var i = 0; keys is not null && i < QuarnSatchel.Size; i++)
+        {
+            if (!keys.Pressed(Key.Digit1 + i)) continue;
+            village.Satchels.SelectItemSlot(i);
+            ForgetHudPress();
+        }
+        UpdatePress(hud.Pointer, mouse, BeltBounds(w, h));
+        var (ease, held) = (Math.Clamp(1 - (float)Math.Exp(-19 * elapsed), 0, 1), ActiveSlot);
+        if (held >= 0)
+        {
+            if (pocketFocus < 0 || pocketHighlight < 0.03f) pocketFocus = held;
+            pocketFocus += (held - pocketFocus) * ease;
+        }
+        pocketHighlight += ((held >= 0 ? 1 : 0) - pocketHighlight) * ease;
+    }
+
+    void UpdatePress(Vector2 pointer, Mouse? mouse, Rect belt)
+    {
+        var target = PocketUnder(belt, pointer);
+        if (mouse is { Pressed: true } && target >= 0) (hudPointerSlot, hudPress, hudDragged) = (target, pointer, false);
+        if (hudPointerSlot < 0) return;
+        hudDragged |= Vector2.DistanceSquared(pointer, hudPress) >= DragFrom * DragFrom;
+        if (mouse is { Released: true })
+        {
+            var near = new Rect(belt.X - 8, belt.Y - 5, 222, 48);
+            if (!hudDragged && target == hudPointerSlot) village.Satchels.SelectItemSlot(target);
+            else if (hudDragged && target >= 0 && target != hudPointerSlot) village.Satchels.MoveItemSlot(hudPointerSlot, target);
+            else if (hudDragged && !near.Contains(pointer)) village.Satchels.DropItemSlot(hudPointerSlot, wholeStack: true);
+            ForgetHudPress();
+        }
+        else if (mouse is not { Held: true }) ForgetHudPress();
+    }
+
+    static int PocketUnder(Rect belt, Vector2 point)
+    {
+        for (var i = 0; i < QuarnSatchel.Size; i++)
+            if (PocketBounds(belt, i).Contains(point)) return i;
+        return -1;
+    }
+
+    public void DrawBelt(VillageHud hud, float w, float h)
+    {
+        var (belt, satchels) = (BeltBounds(w, h), village.Satchels);
+        var (under, dragged) = (PocketUnder(belt, hud.Pointer), hudDragged ? hudPointerSlot : -1);
+        kit.DrawFitting("Belt", belt.X - 8, belt.Y + 8);
+        for (var i = 0; i < QuarnSatchel.Size; i++) DrawPocket(i, belt.X + Pitch * i, belt.Y, i == dragged);
+        if (pocketHighlight > 0.02f && pocketFocus >= 0) DrawHighlight(MathF.Round(belt.X + Pitch * pocketFocus), belt.Y, HudGold.WithAlpha(pocketHighlight));
+        if (village.Cast.Acting.carriesWolfMark) DrawSeal(hud, belt);
+        if (satchels.CountAt(dragged) > 0)
+        {
+            kit.HudIcon(hud.Pointer.X - 10, hud.Pointer.Y - 10, satchels.ItemAt(dragged));
+            if (under < 0) hud.Hover("Положить на землю", "");
+        }
+        else if (under >= 0) Describe(hud, under);
+        conditions.DrawConditions(hud, belt);
+    }
+
+    void Describe(VillageHud hud, int slot)
+    {
+        var kind = village.Satchels.ItemAt(slot);
+        if (kind == QuarnItem.None)
+        {
+            hud.Hover("Пустой карман", "");
+            return;
+        }
+        var (verb, hand) = (Satchels.ItemVerb(kind), slot == ActiveSlot ? "Нажмите, чтобы убрать" : "Нажмите, чтобы взять");
+        hud.Hover(Satchels.ItemName(kind), verb.Length == 0 ? hand : $"{verb} · {hand}");
+    }
+
+    void DrawPocket(int slot, float x, float y, bool dragged)
+    {
+        kit.DrawFitting("Pocket", x, y);
+        var count = village.Satchels.CountAt(slot);
+        if (!dragged && count > 0) kit.HudIcon(x + 9, y + 9, village.Satchels.ItemAt(slot));
+        if (!dragged && count > 1)
+        {
+            var number = count.ToString(System.Globalization.CultureInfo.InvariantCulture);
+            var width = kit.HudMeasure(number);
+            kit.Bar(x + 31 - width, y + 22, width + 2, 11, HudInk);
+            kit.HudText(x + 32 - width, y + 20, number, HudPaper);
+        }
+        kit.Bar(x + 3, y + 4, 7, 8, HudInk);
+        kit.Bar(x + 4, y + 5, 5, 6, HudLeather);
+        for (var k = 0; k < 15; k++)
+            if ((PocketStamps[slot] >> 14 - k & 1) != 0) kit.Bar(x + 5 + k % 3, y + 5 + k / 3, 1, 1, slot == ActiveSlot ? HudGold : HudPaper);
+    }
+
+    /// Four corners round the pocket in hand.
+    void DrawHighlight(float x, float y, Color gold)
+    {
+        for (var corner = 0; corner < 4; corner++)
+        {
+            var (right, low) = (corner % 2, corner / 2);
+            kit.Bar(x + 31 * right, y - 1 + 38 * low, 7, 2, gold);
+            kit.Bar(x + 37 * right, y + 1 + 31 * low, 1, 5, gold);
+        }
+    }
+
+    /// The monster's seal: a rune for each that it has taken.
+    void DrawSeal(VillageHud hud, Rect belt)
+    {
+        kit.DrawFitting("Seal", belt.X - 69, belt.Y + 5);
+        for (var k = 0; k < 3; k++)
+        {
+            var (x, y, full) = (belt.X - 63 + 16 * k, belt.Y + 9, Math.Clamp(runeImprint - k, 0, 1));
+            var ink = (Color)Vector4.Lerp(new Vector4(160, 145, 123, 255) / 255, HudJade, full);
+            kit.Bar(x + 5, y + 4, 1, 12, ink);
+            for (var i = 0; i < 3; i++)
+            {
+                if (k != 1) kit.Bar(x + 6 + i, y + 8 - i, 1, 1, ink);
+                if (k != 0) kit.Bar(x + 4 - i, y + 11 - i, 1, 1, ink);
+            }
+            kit.Bar(x + 2, y + 20, 8, 1, HudRim);
+            if (full > 0) kit.Bar(x + 2, y + 20, MathF.Ceiling(8 * full), 1, HudJade);
+        }
+        if (hud.Points(new(belt.X - 69, belt.Y + 5, 58, 31))) DescribeSeal(hud);
+    }
+
+    void DescribeSeal(VillageHud hud)
+    {
+        var (who, altars) = (village.Cast.Acting, village.Altars);
+        if (who.wolfForm) hud.Hover(texts.MonsterTitle, "");
+        else if (who.runeCount == TravellerSteps.MostRunes) hud.Hover(Runes(), village.Clock.MoonIsUp ? "T   Принять облик" : "Печать наполнена до темноты");
+        else if (altars.closestCharged < 0) hud.Hover(Runes(), "");
+        else
+        {
+            var stone = altars.stones[altars.closestCharged];
+            hud.Hover(Runes(), $"{VillageView.Bearing(stone.at - who.feet)} · {stone.zone}");
+        }
+
+        string Runes() => $"{texts.MonsterTitle} · руны {who.runeCount}/3";
     }
 }

@@ -1,22 +1,72 @@
 namespace Pelmora.Village;
 
-/// Who the traveller is, and how late it is.
-public sealed class DutyCard(QuarnVillage village, HudKit kit)
+/// The upper corners: who the traveller is, how late it is, and how the watch stands.
+public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
-    public void DrawDuty(VillageHud hud, float w)
+    readonly KeptText<(int Count, int Of)> counter = new();
+
+    public void DrawDuty(VillageHud hud, float w, float h)
     {
         var (who, clock) = (village.Cast.Acting, village.Clock);
-        kit.DrawFitting(FaceFittings[who.wolfForm ? 6 : who.profession], 8, 6);
-        if (hud.Points(new(8, 6, 49, 42)))
-        {
-            if (who.wolfForm) hud.Hover(village.Watch.vampireNight ? "Вампир" : "Оборотень", "До рассвета");
-            else hud.Hover(TradeNames[who.profession], $"{WorkTitles[who.profession]} · {TradePlaces[who.profession]}");
-        }
+        kit.DrawFitting(texts.Face, 8, 6);
+        if (hud.Points(new(8, 6, 49, 42))) hud.Hover(texts.Title, who.wolfForm ? "До рассвета" : $"{WorkTitles[who.profession]} · {TradePlaces[who.profession]}");
 
         // Sun and moon go round the dial, at the top at noon.
         kit.DrawFitting("Dial", w - 88, 6);
         var (sine, cosine) = Math.SinCos(clock.timeOfDay * Math.Tau);
         kit.MoonIcon(MathF.Round(w - 70 + 7 * (float)sine) - 4, MathF.Round(26 + 7 * (float)cosine) - 4, clock.MoonIsUp);
         if (hud.Points(new(w - 88, 6, 36, 39))) hud.Hover(clock.DayCaption, "Солнечный круг");
+
+        kit.DrawFitting("Book", w - 39, 7);
+        kit.KeyCap(w - 25, 32, "F1");
+        if (hud.Points(GuideBook.HelpTab(w))) hud.Hover("Путевая книжка", "F1   Ремесло, снаряжение и управление");
+
+        if (village.Watch.Finished) DrawResult(w, h);
+        else if (village.Watch.vigil == Vigil.OnWatch)
+        {
+            DrawCouncilBellDial(hud, w);
+            DrawCounter(hud, w);
+        }
+        if (village.Cast.secondTraveller is null) return;
+        kit.DrawFitting("Focus", 60, 13);
+        kit.KeyCap(71, 29, "F2");
+        if (hud.Points(new(57, 13, 28, 27))) hud.Hover(texts.SecondTravellerSummary, "F2   Сменить героя");
+    }
+
+    void DrawResult(float w, float h)
+    {
+        var result = village.Watch.watchResult;
+        var width = Math.Min(Math.Max(192, kit.HudMeasure(result) + 28), w - 20);
+        var y = Math.Max(68, MathF.Floor(0.23f * h));
+        kit.HudPanel(new(MathF.Floor((w - width) / 2), y, width, 59));
+        kit.HudCenter(w / 2, y + 5, texts.WatchCaption, HudGold);
+        kit.HudCenter(w / 2, y + 22, kit.FitInk(result, width - 14), HudPaper);
+        kit.HudCenter(w / 2, y + 39, kit.FitInk(texts.NextWatchHint, width - 14), HudMuted);
+    }
+
+    /// Runes for the monster, orders for everybody else.
+    void DrawCounter(VillageHud hud, float w)
+    {
+        var who = village.Cast.Acting;
+        kit.DrawFitting(who.carriesWolfMark ? "Rune" : "Book", w - 81, 78);
+        kit.Tag(w - 58, 81, counter.Of(who.carriesWolfMark ? (who.runeCount, 3) : (texts.WatchOrdersShown, 2), static it => $"{it.Count}/{it.Of}"), HudGold);
+        if (hud.Points(new(w - 81, 78, 70, 27))) hud.Hover(texts.WatchCaption, texts.WatchObjective);
+    }
+
+    void DrawCouncilBellDial(VillageHud hud, float w)
+    {
+        var (council, x) = (village.Council, w - 102);
+        var open = council.CouncilBellOpen;
+        kit.Bar(x + 18, 44, 2, 5, HudLeather);
+        kit.Bar(x + 45, 44, 2, 5, HudLeather);
+        kit.HudPanel(new(x, 48, 66, 26));
+        var swing = Math.Sin(5 * village.Clock.Unscaled);
+        kit.DrawCouncilStamp(!open ? 3 : swing < -0.55 ? 0 : swing > 0.55 ? 2 : 1, x + 3, 50);
+        kit.HudText(x + 24, 51, "Сход", open ? HudGold : HudMuted);
+        var near = open && council.CouncilCanRing;
+        if (near) kit.KeyCap(x + 60, 45, "C");
+        kit.Bar(x + 25, 68, 32, 2, HudLeather);
+        kit.Bar(x + 25, 68, MathF.Round(32 * Math.Clamp(council.CouncilBellProgress, 0, 1)), 2, open ? HudGold : HudRim);
+        if (hud.Points(new(x, 48, 66, 26))) hud.Hover(near ? "C   Созвать сход" : "Вечерний колокол", council.CouncilBellHint + " · 14:53–18:00");
     }
 }

@@ -202,6 +202,13 @@ public sealed class HudKit
         return true;
     }
 
+    /// A purse: the coin and how many there are.
+    public void DrawMarketCoinCount(float x, float y, int coins)
+    {
+        DrawMarketHearthArt("Trade", x, y, 1);
+        Tag(x + 19, y + 1, coins.ToString(System.Globalization.CultureInfo.InvariantCulture), HudGold);
+    }
+
     public static string GearName(QuarnItem kind) => (int)kind < GearFittings.Length ? GearFittings[(int)kind] : kind.ToString();
 
     public void HudIcon(float x, float y, QuarnItem kind, int zoom = 1) => DrawFitting(GearName(kind), x, y, zoom);

@@ -8,57 +8,162 @@ public sealed class VillageHud
     static readonly Vector2 Nowhere = new(-1000);
 
     readonly QuarnVillage village;
-    readonly HudKit kit;
     readonly WindRose rose;
     readonly DutyCard duty;
+    readonly FieldCards cards;
     readonly Belt belt;
-    Vector2 pointer;
+    readonly ActionBar actions;
+    readonly GuideBook book;
+    readonly BatLens lens;
     string tipName = "", tipDescription = "";
+    double lastInput;
 
     public VillageHud(QuarnVillage village)
     {
         this.village = village;
-        kit = village.App.State<HudKit>();
-        rose = new(village, kit);
-        duty = new(village, kit);
-        belt = new(village, kit, new(village));
+        Kit = village.App.State<HudKit>();
+        var texts = new WatchTexts(village);
+        rose = new(village, Kit);
+        duty = new(village, Kit, texts);
+        cards = new(village, Kit);
+        belt = new(village, Kit, texts);
+        actions = new(village, Kit);
+        book = new(village, Kit, texts);
+        lens = new(village);
+        Council = new(village, Kit);
+        Market = new(village, Kit);
+        Bench = new(village, Kit);
     }
 
-    /// A screen is open, or was closed in this frame: keys and clicks are not for the world.
-    public bool HudConsumesInput => false;
+    public HudKit Kit { get; }
+    public CouncilScreen Council { get; }
+    public MarketScreen Market { get; }
+    public BenchScreen Bench { get; }
 
-    public void UpdateFlatHudInput(Keyboard? keys, Mouse? mouse) { }
+    /// The guide book is open.
+    public bool hudHelp;
+
+    /// The frame in which a panel was last opened or closed: its key or click does nothing else.
+    public int hudClosedOn = -1;
+
+    /// In HUD units, far away without a mouse.
+    public Vector2 Pointer { get; private set; } = Nowhere;
+
+    /// A screen is open, or was closed in this frame: keys and clicks are not for the world.
+    public bool HudConsumesInput => village.Online.OnlineMenuOpen || Market.MarketOpen || hudHelp || hudClosedOn == village.Clock.Frame;
 
     /// Whether the pointer is there.
-    public bool Points(Rect area) => area.Contains(pointer);
+    public bool Points(Rect area) => area.Contains(Pointer);
 
     /// The note beside the pointer; the last one who sets it in a frame wins.
     public void Hover(string title, string description) => (tipName, tipDescription) = (title, description);
 
+    public void ForgetHudPress() => belt.ForgetHudPress();
+
+    /// The first screen that the input is for keeps it: room menu, council, bench, market, book, and last the pockets.
+    public void UpdateFlatHudInput(Keyboard? keys, Mouse? mouse)
+    {
+        var elapsed = Math.Clamp(village.Clock.Unscaled - lastInput, 0, 1);
+        lastInput = village.Clock.Unscaled;
+        belt.Ease(elapsed);
+        var (_, w, h) = Frame(mouse);
+        var click = mouse is { Pressed: true };
+        if (village.Online.HandleOnlineMenu(this, keys, mouse, w, h)) Market.CloseMarket();
+        else if (Council.UpdateCouncilHudInput(this, keys, mouse, w, h) || village.Benches.work.bench is not null)
+        {
+            Market.CloseMarket();
+            hudHelp = false;
+        }
+        else if (!Market.UpdateMarketInput(this, w, h, keys, click) && !book.Update(this, keys, click, w, h))
+        {
+            belt.UpdatePockets(this, keys, mouse, w, h, elapsed);
+            return;
+        }
+        ForgetHudPress();
+    }
+
+    /// Exactly one screen is drawn, and over it what it says of the thing under the pointer.
     public void DrawFlatHud(GuiPainter painter)
+    {
+        var (scale, w, h) = Frame(village.App.Input.Mouse);
+        (tipName, tipDescription) = ("", "");
+        using (painter.Keep())
+        {
+            DrawSunFlash(painter);
+            Kit.Begin(painter, scale);
+            if (DrawScreen(w, h)) DrawHoverNote(w, h);
+        }
+        lens.DrawBatLens(painter);
+    }
+
+    /// Says whether the hover note belongs over it.
+    bool DrawScreen(float w, float h)
+    {
+        if (village.Online.OnlineMenuOpen) village.Online.DrawOnlineMenu(this, w, h);
+        else if (village.Online.WaitingForOnlineWorld)
+        {
+            village.Online.DrawLobbyTab(this, w);
+            Kit.FloatingCaption(w / 2, h - 44, village.Online.WaitingLine, HudGold, w - 24);
+            return false;
+        }
+        else if (village.Council.councilPhase is CouncilPhase.PatrolRinging or CouncilPhase.PatrolBriefing)
+        {
+            Council.DrawPatrolBriefing(this, w, h);
+            return false;
+        }
+        else if (village.Council.councilPhase != CouncilPhase.None) Council.DrawCouncilHud(this, w, h);
+        else if (village.Benches.work.bench is not null)
+        {
+            Bench.DrawCraftGame(this, w, h);
+            return false;
+        }
+        else if (Market.MarketOpen) Market.DrawMarketHud(this, w, h);
+        else return DrawField(w, h);
+        return true;
+    }
+
+    bool DrawField(float w, float h)
+    {
+        rose.DrawWindRose(this, w);
+        duty.DrawDuty(this, w, h);
+        cards.DrawTravelPurse(this);
+        cards.DrawVillageJobHud(this, w);
+        village.Online.DrawLobbyTab(this, w);
+        belt.DrawBelt(this, w, h);
+        actions.DrawMonsterHud(w, h);
+        if (!village.Watch.Finished) actions.DrawVillageActions(this, w, h);
+        if (hudHelp) book.DrawHearthGuide(w, h);
+        return !hudHelp;
+    }
+
+    /// Whoever is dazzled sees white for a moment.
+    void DrawSunFlash(GuiPainter painter)
+    {
+        const double Holds = 0.22, Fades = 1.53;
+        if (!village.Satchels.pocketOwners.TryGetValue(village.Cast.Acting.localResident, out var owner)) return;
+        var age = ItemUse.SunSlowSeconds - (owner.dazzledUntil - village.Clock.Now);
+        if (age >= Holds + Fades) return;
+        painter.Tint = new(1, 0.97f, 0.87f, 0.9f * (1 - VillageView.Ramp(0, 1, (float)((age - Holds) / Fades))));
+        painter.Fill(new(0, 0, village.App.Window.Width, village.App.Window.Height));
+    }
+
+    (float Scale, float W, float H) Frame(Mouse? mouse)
     {
         var screen = new Vector2(village.App.Window.Width, village.App.Window.Height);
         var scale = HudKit.HudScale(screen);
-        pointer = village.App.Input.Mouse is { } mouse ? HudKit.HudPoint(mouse.Position, screen) : Nowhere;
-        (tipName, tipDescription) = ("", "");
-        var (w, h) = (screen.X / scale, screen.Y / scale);
-        using var kept = painter.Keep();
-        kit.Begin(painter, scale);
-        rose.DrawWindRose(this, w);
-        duty.DrawDuty(this, w);
-        if (!village.Watch.Finished) belt.DrawVillageActions(this, w, h);
-        DrawHoverNote(w, h);
+        Pointer = mouse is null ? Nowhere : HudKit.HudPoint(mouse.Position, screen);
+        return (scale, screen.X / scale, screen.Y / scale);
     }
 
     void DrawHoverNote(float w, float h)
     {
         if (tipName.Length == 0) return;
-        var width = Math.Min(Math.Max(kit.HudMeasure(tipName), kit.HudMeasure(tipDescription)) + 18, w - 16);
+        var width = Math.Min(Math.Max(Kit.HudMeasure(tipName), Kit.HudMeasure(tipDescription)) + 18, w - 16);
         var height = tipDescription.Length == 0 ? 23 : 41;
-        var x = MathF.Round(Math.Max(8, Math.Min(pointer.X - width / 2, w - 8 - width)));
-        var y = MathF.Round(pointer.Y > h / 2 ? pointer.Y - height - 12 : pointer.Y + 17);
-        kit.HudPanel(new(x, y, width, height));
-        kit.HudText(x + 8, y + 4, kit.FitInk(tipName, width - 15), HudPaper);
-        kit.HudText(x + 8, y + 21, kit.FitInk(tipDescription, width - 15), HudMuted);
+        var x = MathF.Round(Math.Max(8, Math.Min(Pointer.X - width / 2, w - 8 - width)));
+        var y = MathF.Round(Pointer.Y > h / 2 ? Pointer.Y - height - 12 : Pointer.Y + 17);
+        Kit.HudPanel(new(x, y, width, height));
+        Kit.HudText(x + 8, y + 4, Kit.FitInk(tipName, width - 15), HudPaper);
+        Kit.HudText(x + 8, y + 21, Kit.FitInk(tipDescription, width - 15), HudMuted);
     }
 }

@@ -5,6 +5,7 @@ public sealed class ResidentLife(QuarnVillage village)
 {
     const double ShiverSeconds = 1.1;
     const float StrollSpeed = 15, StrollPace = 43;
+    static readonly Color Fallen = new(0.6f, 0.58f, 0.64f);
 
     Random Weather => village.Dice.weather;
 
@@ -17,6 +18,28 @@ public sealed class ResidentLife(QuarnVillage village)
             if (night) FeelTheCold(person, busy, time, dt);
             else ForgetTheCold(person);
         }
+    }
+
+    /// Puts somebody into another figure; the cold starts anew with it.
+    public void Dress(Resident person, Drawing role)
+    {
+        if (person.role == role) return;
+        person.role = role;
+        person.winter = village.Library[role.name + "Winter"];
+        person.coldAt = person.exhaleAt = -20;
+        person.waitAtFire = 0;
+    }
+
+    /// Empties the hands of who cannot hold anything, and shows who lies wounded or has fallen.
+    public void ShowCondition(Resident person, double time)
+    {
+        var owner = village.Satchels.Owner(person);
+        if (!village.Conditions.CanHold(person)) owner.bag.Stow();
+        if (!owner.lost && !village.Conditions.IsIncapacitated(person)) return;
+        if ((person.role.Find("Wounded") ?? person.role.Find("IdleSouth")) is { } lying)
+            village.Figures.SetDrawing(person.figure, lying.At(owner.lost ? lying.length - 0.001 : time - owner.hurtAt));
+        person.breath.Enabled = false;
+        if (owner.lost) person.figure.Color = Fallen.WithAlpha(person.figure.Color.Alpha);
     }
 
     /// A few slow steps round the place where a villager lives, then a rest.
@@ -56,14 +79,7 @@ public sealed class ResidentLife(QuarnVillage village)
         var acting = village.Cast.Acting;
         if (person == acting.localResident)
         {
-            var body = village.Steps.CurrentBody;
-            if (body != person.role)
-            {
-                person.role = body;
-                person.winter = village.Library[body.name + "Winter"];
-                person.coldAt = person.exhaleAt = -20;
-                person.waitAtFire = 0;
-            }
+            Dress(person, village.Steps.CurrentBody);
             person.facing = acting.heading;
             return acting.action is not null || Vector2.DistanceSquared(acting.feet, acting.previousFeet) >= 1e-10f || acting.ChangingShape;
         }
@@ -74,13 +90,20 @@ public sealed class ResidentLife(QuarnVillage village)
         return false;
     }
 
-    static void ForgetTheCold(Resident person)
+    /// While somebody changes form its colour belongs to the change.
+    void Fade(Resident person, float alpha)
+    {
+        var changes = person == village.Cast.watchHunter ? village.Hunter.ChangingShape : village.Cast.TravellerOf(person) is { ChangingShape: true };
+        person.figure.Color = (changes ? person.figure.Color : Color.White).WithAlpha(alpha);
+    }
+
+    void ForgetTheCold(Resident person)
     {
         person.breath.Enabled = false;
         person.hearth = null;
         person.waitAtFire = person.nextBreath = person.nextShiver = 0;
         person.exhaleAt = person.coldAt = -20;
-        person.figure.Color = Color.White;
+        Fade(person, 1);
     }
 
     void FeelTheCold(Resident person, bool busy, double time, double dt)
@@ -113,7 +136,7 @@ public sealed class ResidentLife(QuarnVillage village)
             village.Figures.SetDrawing(person.figure, person.winter.Clip(Gait.Cold.Of(face)).At(time - person.coldAt));
 
         var obscured = Obscured(person);
-        person.figure.Color = Color.White.WithAlpha(1 - obscured);
+        Fade(person, 1 - obscured);
         UpdateBreath(person, time, face, obscured);
     }
 
@@ -134,7 +157,8 @@ public sealed class ResidentLife(QuarnVillage village)
             person.nextBreath = time + 2.8 + 3.4 * Weather.NextDouble();
             if (Weather.NextDouble() < 0.76 + 0.16 * blizzard)
             {
-                var monster = VillageWatch.IsMonsterDrawing(person.role);
+                // The vampire has the shape of a man.
+                var monster = person.role.name is "Wolf" or "Werewolf";
                 var (mouth, drift) = face switch
                 {
                     "East" => (monster ? new Vector2(32, -20) : new(12, -17), 6),

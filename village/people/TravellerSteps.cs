@@ -5,43 +5,91 @@ namespace Pelmora.Village;
 /// How a traveller walks, works, gathers runes and changes its form.
 public sealed class TravellerSteps(QuarnVillage village)
 {
-    const float HumanSpeed = 78, BeastSpeed = 94;
-    const double LongestStep = 0.1;
+    public const float HumanSpeed = 78, BeastSpeed = 94;
     public const int MostRunes = 3;
+    const double LongestStep = 0.1;
+    const float BadgeSeconds = 1.15f;
+
+    SpriteRenderer? travellerBadge;
+    double showTravellerUntil;
 
     /// The key of this frame has taken a rune; it does nothing else.
     bool usedAltar;
 
-    /// The companion walked in this frame.
+    /// The companion walks in this frame, and when it did so last.
     public bool secondMoving;
+    public double lastSecondStep = -10;
 
     Traveller Who => village.Cast.Acting;
 
-    public float WalkSpeed => (Who.wolfForm ? BeastSpeed : HumanSpeed) * village.Conditions.ResidentMovementScale(Who.localResident);
+    public float WalkSpeed => SpeedOf(Who);
+
+    public float SpeedOf(Traveller who) => (who.wolfForm ? BeastSpeed : HumanSpeed) * village.Conditions.ResidentMovementScale(who.localResident);
+
+    public Drawing CurrentBody => BodyOf(Who);
 
     /// The beast once the change is complete, else the drawing of the trade.
-    public Drawing CurrentBody =>
-        village.Library[Who is { wolfForm: true, morph: >= 1 } ? village.Watch.MonsterDrawingName : Professions[Who.profession]];
+    public Drawing BodyOf(Traveller who) =>
+        village.Library[who is { wolfForm: true, morph: >= 1 } ? village.Watch.MonsterDrawingName : Professions[who.profession]];
 
-    public void MoveTraveller(double time, Keyboard? keys)
+    /// One frame of the acting traveller, with the keys that are for it.
+    public void MoveTraveller(double time, double dt, Keyboard? keys)
     {
         var who = Who;
-        var input = Vector2.Zero;
+        if (keys?.Pressed(Key.Tab) == true) ChangeTrade();
+        PollRunes(time, keys);
+        if (AdvanceMorph(who, time, dt)) return;
         if (keys is not null)
         {
-            if (keys.Pressed(Key.Tab) && who is { morph: 0, wolfForm: false } && village.Watch.vigil != Vigil.OnWatch)
-            {
-                who.action = null;
-                who.profession = (who.profession + 1) % TradeNames.Length;
-            }
-            input = Direction(keys);
+            if (!(keys.Pressed(Key.R) && Rescue(time)) && keys.Pressed(Key.Space) && !usedAltar) Act(time);
+            Walk(who, Direction(keys, Key.A, Key.D, Key.W, Key.S) + Direction(keys, Key.Left, Key.Right, Key.Up, Key.Down), dt);
         }
-        PollRunes(time, keys);
-        if (AdvanceMorph(time)) return;
+        ShowTraveller(who, time, dt);
+    }
 
-        var body = CurrentBody;
-        if (keys is not null) Act(body, time, keys);
-        if (input.LengthSquared() >= 1e-10f) Walk(input);
+    /// The next trade; a watch holds everybody to his own.
+    public void ChangeTrade()
+    {
+        var who = Who;
+        if (who is not { morph: 0, wolfForm: false } || village.Watch.vigil == Vigil.OnWatch) return;
+        who.action = null;
+        who.profession = (who.profession + 1) % TradeNames.Length;
+    }
+
+    /// The gesture of the trade; the beast lunges.
+    public void Act(double time)
+    {
+        var who = Who;
+        if (who.ChangingShape) return;
+        Begin(who.wolfForm ? "Lunge" + who.heading : "Work", time);
+        if (who.wolfForm) village.Conditions.WolfStrikeResident();
+    }
+
+    /// Bandages somebody within reach; false when nobody needs it or nothing is there to do it with.
+    public bool Rescue(double time)
+    {
+        if (Who.ChangingShape || !village.Conditions.TryRescueNearby()) return false;
+        Begin("Rescue", time);
+        return true;
+    }
+
+    /// Shows a gesture of the acting traveller, if its drawing knows it.
+    public void Begin(string gesture, double time) => (Who.action, Who.actionStart) = (CurrentBody.Find(gesture), time);
+
+    /// Walks towards a side of the screen, y down, and looks there.
+    public void Walk(Traveller who, Vector2 input, double dt)
+    {
+        if (input.LengthSquared() < 1e-10f) return;
+        who.action = null;
+        who.worldHeading = village.View.FromScreen(Vector2.Normalize(input));
+        var step = Math.Min(input.Length(), 1) * SpeedOf(who) * (float)Math.Min(dt, LongestStep);
+        who.feet = village.Ground.WalkOnPaths(who.feet, who.worldHeading * step);
+    }
+
+    /// The clip of what a traveller does, where it stands.
+    void ShowTraveller(Traveller who, double time, double dt)
+    {
+        var body = BodyOf(who);
         who.heading = VillageView.FacingFire(village.View.ToScreen(who.worldHeading));
         if (who.action is not null && time - who.actionStart >= who.action.length) who.action = null;
 
@@ -54,7 +102,7 @@ public sealed class TravellerSteps(QuarnVillage village)
         else
         {
             who.gaitTime = 0;
-            who.idleTime += village.Clock.Delta;
+            who.idleTime += dt;
         }
         var sprite = who.action?.At(time - who.actionStart)
             ?? (moved > 0.001f ? body.Clip((who.wolfForm ? Gait.Run : Gait.Walk).Of(who.heading)).At(who.gaitTime) : body.Clip(Gait.Idle.Of(who.heading)).At(who.idleTime));
@@ -97,53 +145,95 @@ public sealed class TravellerSteps(QuarnVillage village)
         other.wolfForm = false;
     }
 
+    /// The companion walks with I, J, K and L.
+    public void StepSecondTraveller(double time, double dt, Keyboard? keys)
+    {
+        secondMoving = false;
+        if (village.Cast.secondTraveller is not { } second) return;
+        second.previousFeet = second.feet;
+        if (AdvanceMorph(second, time, dt)) return;
+        var person = second.localResident;
+        if (keys is not null && village.Conditions.ResidentCanAct(person)) Walk(second, Direction(keys, Key.J, Key.L, Key.I, Key.K), dt);
+        secondMoving = Vector2.DistanceSquared(second.feet, second.previousFeet) > 1e-4f;
+        if (secondMoving) lastSecondStep = time;
+        village.Life.Dress(person, BodyOf(second));
+        ShowTraveller(second, time, dt);
+        person.facing = second.heading;
+    }
+
+    /// F3 begins a watch, alone or together; with Shift one of two is the monster. F2 changes between two travellers.
+    public void UpdateTablePlayers(Keyboard? keys)
+    {
+        if (keys is null || village.Benches.work.bench is not null) return;
+        var (watch, cast) = (village.Watch, village.Cast);
+        if (keys.Pressed(Key.F3))
+        {
+            if (watch.vigil != Vigil.OnWatch || village.Council.CouncilSpectating)
+                watch.ReplayWatch(duel: cast.secondTraveller is not null && (keys.Modifiers.HasFlag(Modifiers.Shift) || watch.Finished && cast.rivalTraveller is not null));
+        }
+        else if (keys.Pressed(Key.F2)) SwitchTraveller();
+    }
+
+    void SwitchTraveller()
+    {
+        var cast = village.Cast;
+        if (Who.ChangingShape || village.Watch.Finished) return;
+        if (village.Council.CouncilSpectating)
+        {
+            village.Council.CycleCouncilObserver();
+            return;
+        }
+        if (village.Conditions.ResidentFallen(cast.secondTraveller?.localResident)) return;
+        if (cast.secondTraveller is null) cast.AddSecondTraveller();
+        cast.ChangeTraveller();
+        Who.previousFeet = Who.feet;
+        village.Altars.FindStones(Who.feet);
+        lastSecondStep = -10;
+        village.View.StopCamera();
+        village.Messages.Clear();
+        showTravellerUntil = village.Clock.Now + BadgeSeconds;
+    }
+
+    /// A seal rises over whoever has just taken the lead.
+    public void MarkActiveTraveller(double time)
+    {
+        var left = (float)(showTravellerUntil - time);
+        if (left <= 0)
+        {
+            HideBadge();
+            return;
+        }
+        travellerBadge ??= village.Figures.Place("Знак ведущего", village.ItemInks.waxSeal, Who.feet, 0);
+        travellerBadge.Enabled = true;
+        travellerBadge.Color = new(1, 0.91f, 0.74f, Math.Clamp(4 * left, 0, 1));
+        village.Figures.PoseFigure(travellerBadge, Who.feet, 39 + 3 * (BadgeSeconds - left), 1);
+    }
+
+    public void HideBadge()
+    {
+        if (travellerBadge is not null) travellerBadge.Enabled = false;
+    }
+
     /// Screen directions, y down.
-    static Vector2 Direction(Keyboard keys) => new(
-        (keys.Held(Key.D) || keys.Held(Key.Right) ? 1 : 0) - (keys.Held(Key.A) || keys.Held(Key.Left) ? 1 : 0),
-        (keys.Held(Key.S) || keys.Held(Key.Down) ? 1 : 0) - (keys.Held(Key.W) || keys.Held(Key.Up) ? 1 : 0));
-
-    void Walk(Vector2 input)
-    {
-        var who = Who;
-        who.action = null;
-        who.worldHeading = village.View.FromScreen(Vector2.Normalize(input));
-        var step = Math.Min(input.Length(), 1) * WalkSpeed * (float)Math.Min(village.Clock.Delta, LongestStep);
-        who.feet = village.Ground.WalkOnPaths(who.feet, who.worldHeading * step);
-    }
-
-    void Act(Drawing body, double time, Keyboard keys)
-    {
-        var who = Who;
-        var rescue = keys.Pressed(Key.R) && village.Conditions.TryRescueNearby();
-        var act = keys.Pressed(Key.Space) && !usedAltar;
-        if (!rescue && !act) return;
-        who.action = body.Find(who.wolfForm ? (act ? "Lunge" : "Idle") + who.heading : rescue ? "Rescue" : "Work");
-        who.actionStart = time;
-        if (who.wolfForm && act) village.Conditions.WolfStrikeResident();
-    }
+    static Vector2 Direction(Keyboard keys, Key left, Key right, Key up, Key down) =>
+        new((keys.Held(right) ? 1 : 0) - (keys.Held(left) ? 1 : 0), (keys.Held(down) ? 1 : 0) - (keys.Held(up) ? 1 : 0));
 
     void PollRunes(double time, Keyboard? keys)
     {
-        var who = Who;
-        var altars = village.Altars;
-        altars.FindStones(who.feet);
-        usedAltar = false;
-        if (!who.carriesWolfMark || keys is null || who.wolfForm || who.morph > 0) return;
-        if (keys.Pressed(Key.Space) && altars.nearbyStone >= 0)
-        {
-            usedAltar = true;
-            TakeRune(time);
-        }
-        if (keys.Pressed(Key.T)) ChangeForm(time);
+        village.Altars.FindStones(Who.feet);
+        usedAltar = keys?.Pressed(Key.Space) == true && TakeRune(time);
+        if (keys?.Pressed(Key.T) == true) ChangeForm(time);
     }
 
-    void TakeRune(double time)
+    /// Takes the rune of the altar within reach, or says why not; false when there is none for the acting traveller.
+    public bool TakeRune(double time)
     {
         var who = Who;
+        if (!MayGatherRunes(who) || village.Altars.nearbyStone < 0) return false;
         if (who.runeCount == MostRunes)
         {
             village.Messages.TellRunes("Все три руны уже собраны", time);
-            return;
+            return true;
         }
         village.Altars.TakeRune(village.Altars.nearbyStone, time);
         who.runeCount++;
@@ -152,11 +242,16 @@ public sealed class TravellerSteps(QuarnVillage village)
             who.runeCount < MostRunes ? "Руна снята с камня"
             : village.Clock.MoonIsUp ? "Печать полна · T — принять облик" : "Печать полна · дождитесь ночи", time);
         village.Altars.FindStones(who.feet);
+        return true;
     }
 
-    void ChangeForm(double time)
+    static bool MayGatherRunes(Traveller who) => who is { carriesWolfMark: true, wolfForm: false, morph: <= 0 };
+
+    /// Begins the change into the beast, or says what it still lacks.
+    public void ChangeForm(double time)
     {
         var who = Who;
+        if (!MayGatherRunes(who)) return;
         if (!village.Clock.MoonIsUp) village.Messages.TellRunes("Для превращения нужна ночь", time);
         else if (who.runeCount < MostRunes) village.Messages.TellRunes("Для превращения нужны три руны", time);
         else
@@ -178,12 +273,11 @@ public sealed class TravellerSteps(QuarnVillage village)
     }
 
     /// One step of a change of form; while it goes on there is no walking.
-    bool AdvanceMorph(double time)
+    bool AdvanceMorph(Traveller who, double time, double dt)
     {
-        var who = Who;
         if (!who.ChangingShape) return false;
         var civilian = village.Library[Professions[who.profession]];
-        who.morph = VillageView.Towards(who.morph, who.wolfForm ? 1 : 0, (float)(village.Clock.Delta / civilian.Clip("Transform").length));
+        who.morph = VillageView.Towards(who.morph, who.wolfForm ? 1 : 0, (float)(dt / civilian.Clip("Transform").length));
         who.localResident.facing = VillageView.FacingFire(village.View.ToScreen(who.worldHeading));
         DrawMonsterMorph(who.localResident, civilian, who.morph, time);
         who.gaitTime = who.idleTime = 0;

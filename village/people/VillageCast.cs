@@ -1,7 +1,7 @@
 namespace Pelmora.Village;
 
 /// Everybody in the village, and whose rules run at the moment.
-public sealed class VillageCast(VillageLibrary library, VillageScenery scenery, VillageDice dice)
+public sealed class VillageCast(QuarnVillage village)
 {
     readonly Dictionary<Resident, Traveller> travellers = [];
     Motion? exhaleClip;
@@ -20,13 +20,13 @@ public sealed class VillageCast(VillageLibrary library, VillageScenery scenery, 
     public Resident? watchHunter, rivalTraveller;
 
     /// The cloud of a breath in the cold.
-    public Motion exhale => exhaleClip ??= library["WinterBreath"].Clip("Exhale");
+    public Motion exhale => exhaleClip ??= village.Library["WinterBreath"].Clip("Exhale");
 
     public Resident AddResident(Drawing role, SpriteRenderer figure, Motion? usual, Vector2 at)
     {
-        var breath = scenery.Place("Breath", exhale.frames[0], at, figure.Order + 1);
+        var breath = village.Scenery.Place("Breath", exhale.frames[0], at, figure.Order + 1);
         breath.Enabled = false;
-        var person = new Resident(role, library[role.name + "Winter"], figure, breath, usual, at) { offset = 5 * dice.weather.NextSingle() };
+        var person = new Resident(role, village.Library[role.name + "Winter"], figure, breath, usual, at) { offset = 5 * village.Dice.weather.NextSingle() };
         residents.Add(person);
         return person;
     }
@@ -36,8 +36,45 @@ public sealed class VillageCast(VillageLibrary library, VillageScenery scenery, 
     {
         var traveller = new Traveller(person);
         travellers.Add(person, traveller);
-        return Acting ??= traveller;
+        Acting ??= traveller;
+        return traveller;
     }
+
+    /// Nobody plays this resident any longer.
+    public void RemoveTraveller(Resident person) => travellers.Remove(person);
+
+    /// The companion of the acting traveller, beside it, with the next trade.
+    public void AddSecondTraveller()
+    {
+        var trade = (Acting.profession + 1) % TradeNames.Length;
+        var (role, at) = (village.Library[Professions[trade]], PlaceBeside(Acting.feet));
+        var idle = role.Clip("IdleSouth");
+        var figure = village.Figures.Place("Спутник", idle.frames[0], at, (int)at.Y);
+        secondTraveller = AddTraveller(AddResident(role, figure, idle, at));
+        secondTraveller.profession = trade;
+        village.Satchels.SeedTravellerBag(secondTraveller.localResident);
+        village.Figures.PoseFigure(figure, at);
+    }
+
+    Vector2 PlaceBeside(Vector2 feet)
+    {
+        for (var i = 0; i < 16; i++)
+        {
+            var (sine, cosine) = MathF.SinCos(i * MathF.PI / 8);
+            var spot = feet + 18 * new Vector2(cosine, sine);
+            if (village.Ground.CanStand(spot) && Vector2.Distance(village.Ground.WalkOnPaths(feet, spot - feet), spot) < 0.1f) return spot;
+        }
+        return feet;
+    }
+
+    /// How a resident is called: by what can be seen of it.
+    public static string TradespersonName(Resident? person) => person?.role.name switch
+    {
+        "Wolf" or "Werewolf" => "Оборотень",
+        "Vampire" => "Вампир",
+        { } role when Array.IndexOf(Professions, role) is >= 0 and var trade => TradeNames[trade],
+        _ => "Житель",
+    };
 
     /// The player's state of a resident, or none.
     public Traveller? TravellerOf(Resident? person) => person is null ? null : travellers.GetValueOrDefault(person);
@@ -56,6 +93,9 @@ public sealed class VillageCast(VillageLibrary library, VillageScenery scenery, 
             inside = false;
         }
     }
+
+    /// Whose rules run from now on.
+    public void Lead(Traveller who) => Acting = who;
 
     /// The second traveller takes the lead, the first one follows.
     public void ChangeTraveller()

@@ -8,7 +8,7 @@ public sealed class PocketOwner
     public Vector2 home, destination, lastStep, trailStep, flightTarget;
     public double nextErrand, walkingClock, markEnd, markLength, snareEnd, snareLength, fedEnd, shotReady, lungeReady, hurtAt;
     public double flightStarted, flightUntil, flightReady, dazzledUntil;
-    public bool trailStarted, flightArrived, wounded, patrolBleeding, lost, leftFoot, seeded, flightShrouded;
+    public bool trailStarted, flightArrived, wounded, patrolBleeding, lost, leftFoot, scentLeftFoot, seeded, flightShrouded;
     public int repels, coins = 3;
     public QuarnItem markKind, restraint;
     public SpriteRenderer? hand, flightInk;

@@ -91,22 +91,32 @@ public sealed class RuneAltars
 
     public void FindStones(Vector2 feet)
     {
-        nearbyStone = closestCharged = -1;
-        var closest = float.PositiveInfinity;
+        closestCharged = NearestCharged(feet);
+        nearbyStone = closestCharged >= 0 && Vector2.DistanceSquared(stones[closestCharged].at, feet) <= Reach * Reach ? closestCharged : -1;
+    }
+
+    /// The number of the charged altar nearest to a point, -1 for none.
+    public int NearestCharged(Vector2 at)
+    {
+        var (nearest, closest) = (-1, float.PositiveInfinity);
         for (var i = 0; i < stones.Count; i++)
         {
-            var distance = Vector2.DistanceSquared(stones[i].at, feet);
-            if (stones[i].phase != StonePhase.Charged || distance >= closest) continue;
-            closest = distance;
-            closestCharged = i;
+            var distance = Vector2.DistanceSquared(stones[i].at, at);
+            if (stones[i].phase == StonePhase.Charged && distance < closest) (nearest, closest) = (i, distance);
         }
-        if (closest <= Reach * Reach) nearbyStone = closestCharged;
+        return nearest;
     }
 
     public void TakeRune(int stone, double time)
     {
         stones[stone].phase = StonePhase.Spent;
         stones[stone].since = time;
+    }
+
+    /// While a council sits no altar falls any further.
+    public void Hold(double dt)
+    {
+        foreach (var stone in stones) stone.since += dt;
     }
 
     public void UpdateAltars(double time)
@@ -151,7 +161,7 @@ public sealed class RuneAltars
                 sky.AddWildLight(stones[i].at - new Vector2(0, 2), 30, 0.72f + 0.12f * (float)Math.Sin(3 * time + i));
     }
 
-    void IndexSolidAltars()
+    public void IndexSolidAltars()
     {
         solidAltars.Clear();
         foreach (var stone in stones)
@@ -160,7 +170,7 @@ public sealed class RuneAltars
 
     bool IsFree(Vector2 at)
     {
-        if (village.Clearing.CouncilReservedForGathering(at)) return false;
+        if (CouncilClearing.CouncilReservedForGathering(at)) return false;
         foreach (var person in village.Cast.residents)
             if (!village.Conditions.ResidentFallen(person) && Vector2.DistanceSquared(person.at, at) < ClearOfPeople * ClearOfPeople) return false;
         return true;

@@ -5,14 +5,16 @@ public sealed class Benches
 {
     const int DoorReach = 52;
 
+    readonly QuarnVillage village;
     readonly VillageGround ground;
     readonly List<(int Cell, byte Open)> bridgeTrail = [];
     Vector2? bridgePivot;
 
     /// Finds the doors; a workshop that nobody can enter stops the building. The trails avoid the bridge as long as it is broken.
-    public Benches(VillageGround ground)
+    public Benches(QuarnVillage village)
     {
-        this.ground = ground;
+        this.village = village;
+        ground = village.Ground;
         ground.Block(CraftBridgeGap);
         foreach (var placement in ground.map.objects)
         {
@@ -31,8 +33,23 @@ public sealed class Benches
     public readonly List<Worksite> worksites = [];
     public bool bridgeMended;
 
+    /// The acting traveller's bench, and the workshop that it is heading for.
+    public WorkProgress work = new();
+    public Worksite? workTarget;
+
+    /// The time of all benches.
+    public double craftTime;
+
     /// A bench is open and takes the keys.
     public bool CraftConsumesInput => false;
+
+    /// At the door of its own trade; and whether that bench still rests.
+    public bool CraftNear => false;
+    public bool CraftOnCooldown => workTarget is { } site && site.ready > craftTime;
+    public Vector2 CraftWaypoint => workTarget?.door ?? village.Cast.Acting.feet;
+
+    /// What the last work has brought, or none.
+    public string? CraftNotice => craftTime < work.noticeUntil ? work.workNotice : null;
 
     /// Where the bell is rung.
     public Vector2 CouncilBellDoor => worksites.Find(site => site.trade == 4)?.door ?? new(float.NegativeInfinity);

@@ -3,6 +3,8 @@ namespace Pelmora.Village;
 /// Figures with the materials of their textures, one for each texture.
 public sealed class DrawnFigures : VillageFigures
 {
+    const int WhollyAglow = 5;
+
     readonly VillageAssets assets;
     readonly VillageLibrary library;
     readonly Layout map;
@@ -25,6 +27,8 @@ public sealed class DrawnFigures : VillageFigures
         walkSurfaces.Add(assets.ground.Texture);
         // The ground is seen at every angle; its shader keeps the pixels sharp by itself.
         assets.ground.Texture.Filter = Filter.Smooth;
+        // Light has no pixels of its own.
+        assets.lanternLight.Texture.Filter = Filter.Smooth;
     }
 
     static readonly string[] Covers =
@@ -59,6 +63,8 @@ public sealed class DrawnFigures : VillageFigures
             glow.Sprite = Glow(radius);
         });
     }
+
+    public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", WhollyAglow);
 
     public override void ChooseInk(float darkness)
     {
@@ -124,6 +130,6 @@ public sealed class DrawnFigures : VillageFigures
             : facades.Contains(sheet) ? 2
             : sheet == library["OilTorch"].still.Texture ? 3
             : sheet == library["RuneCairn"].still.Texture ? 4
-            : sheet == library["Glowworm"].still.Texture ? 5 : 0);
+            : sheet == library["Glowworm"].still.Texture ? WhollyAglow : 0);
     }
 }

@@ -31,6 +31,9 @@ public class VillageFigures(VillageView view, SceneObject renderedVillage)
     /// A soft ring of light on a drawing, `above` its foot; nobody needs it where nothing is seen.
     public virtual SpriteRenderer? PlaceGlow(SpriteRenderer on, Vector2 above, int radius) => null;
 
+    /// What shows this picture glows in the dark.
+    public virtual void LetShine(Texture sheet) { }
+
     /// Chooses what the shaders compute in this picture.
     public virtual void ChooseInk(float darkness) { }
 

@@ -76,12 +76,15 @@ public sealed class VillageFires
     /// The fire that warms a point, or none.
     public Fixture? HeatAt(Vector2 p)
     {
-        var warmest = Nearest(p, Warmth, onlyLit: true);
+        var warmest = Nearest(p, Warmth, lit: true);
         var closest = warmest is null ? Warmth * Warmth : Vector2.DistanceSquared(warmest.position, p);
         return councilHearth is not null && Vector2.DistanceSquared(councilFireAt, p) < closest ? councilHearth : warmest;
     }
 
-    public void FindNearestTorch(Vector2 feet) => nearestTorch = Nearest(feet, Reach, onlyLit: false);
+    public void FindNearestTorch(Vector2 feet) => nearestTorch = Nearest(feet, Reach);
+
+    /// A torch that waits for oil.
+    public Fixture? NearestUnlit(Vector2 p, float reach) => Nearest(p, reach, lit: false);
 
     /// Shows flames and hands their lights to the shaders: the torches nearest to the middle of the view and the council's fire.
     public void Draw(double time, float darkness, Vector2 focus, bool councilFireInView, VillageFigures figures)
@@ -130,13 +133,13 @@ public sealed class VillageFires
         Vector2.DistanceSquared(a.position, cameraFocus).CompareTo(Vector2.DistanceSquared(b.position, cameraFocus));
 
     /// Of equally near torches the later one.
-    Fixture? Nearest(Vector2 p, float reach, bool onlyLit)
+    Fixture? Nearest(Vector2 p, float reach, bool? lit = null)
     {
         Fixture? nearest = null;
         var closest = reach * reach;
         foreach (var torch in torches)
         {
-            if (onlyLit && !torch.lit) continue;
+            if (lit is { } wanted && torch.lit != wanted) continue;
             var distance = Vector2.DistanceSquared(torch.position, p);
             if (distance > closest) continue;
             closest = distance;

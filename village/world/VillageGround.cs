@@ -42,9 +42,15 @@ public sealed class VillageGround
         var y = Nearest(pixel.Y);
         if (x <= 3 || y <= 3 || x >= map.width - 4 || y >= map.height - 4) return false;
         if (!Open(x - 3, y) || !Open(x + 3, y) || !Open(x, y - 3) || !Open(x, y + 3)) return false;
+        return !Blocked(pixel);
+    }
+
+    /// A rule has put something there.
+    public bool Blocked(Vector2 pixel)
+    {
         foreach (var test in blocked)
-            if (test(pixel)) return false;
-        return true;
+            if (test(pixel)) return true;
+        return false;
     }
 
     /// The origin itself is never tested, the end always.

@@ -40,6 +40,9 @@ public sealed class VillageView(Layout map, Camera villageCamera, QuarnFlatVilla
     public Vector2 ViewHalf => new Vector2(villageCamera.Aspect, 1) * (villageCamera.Size * map.pixelsPerUnit);
 
     public Vector3 World(Vector2 pixel) => new(pixel.X / map.pixelsPerUnit, -pixel.Y / map.pixelsPerUnit, 0);
+
+    /// The point of the map under a place in the scene.
+    public Vector2 Pixel(Vector3 place) => new Vector2(place.X, -place.Y) * map.pixelsPerUnit;
     public Vector2 ToScreen(Vector2 p) => new(p.X * viewCos - p.Y * viewSin, p.Y * viewCos + p.X * viewSin);
     public Vector2 FromScreen(Vector2 p) => new(p.X * viewCos + p.Y * viewSin, p.Y * viewCos - p.X * viewSin);
 

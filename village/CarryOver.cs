@@ -1,0 +1,12 @@
+namespace Pelmora.Village;
+
+/// What outlives the loading of the scene anew: who plays in the next watch.
+public sealed class CarryOver
+{
+    /// A watch is to begin as soon as the village stands.
+    public bool replayWatch;
+
+    /// Two travellers, and whether one of them is the monster.
+    public bool replayPair, replayDuel;
+    public int replayJob, replayOtherJob;
+}

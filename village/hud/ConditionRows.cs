@@ -1,0 +1,43 @@
+namespace Pelmora.Village;
+
+/// What lasts for a while, in a column beside the belt: strength, fetters, trails, blood.
+public sealed class ConditionRows(QuarnVillage village, HudKit kit)
+{
+    int count;
+
+    public void DrawConditions(VillageHud hud, Rect belt)
+    {
+        count = 0;
+        if (!village.Satchels.satchelReady) return;
+        var me = village.Cast.Acting.localResident;
+        var owner = village.Satchels.Owner(me);
+        Row(hud, belt, owner.fedEnd, ItemUse.BreadSeconds, QuarnItem.Bread, "Сытный шаг");
+        Row(hud, belt, owner.dazzledUntil, ItemUse.SunSlowSeconds, QuarnItem.SunPowder, "Слепит солнечный прах");
+        Row(hud, belt, owner.snareEnd, owner.snareLength, owner.restraint, owner.restraint == QuarnItem.Crossbow ? "Оглушение" : "В силке");
+        foreach (var person in village.Cast.residents)
+        {
+            var other = village.Satchels.Owner(person);
+            if (person == me) Row(hud, belt, other.markEnd, other.markLength, other.markKind, "Ваш след виден");
+            else if (other.markedBy == me) Row(hud, belt, other.markEnd, other.markLength, other.markKind, "След · ", person);
+        }
+        if (!owner.wounded) return;
+        var day = village.Clock.dayLengthSeconds;
+        var untilDawn = 0.25 - village.Clock.timeOfDay;
+        untilDawn -= Math.Floor(untilDawn);
+        Row(hud, belt, village.Clock.Now + untilDawn * day, day, QuarnItem.Bandage, owner.patrolBleeding ? "Кровотечение" : "До рассвета");
+    }
+
+    void Row(VillageHud hud, Rect belt, double end, double length, QuarnItem icon, string label, Resident? whose = null)
+    {
+        var left = end - village.Clock.Now;
+        if (left <= 0) return;
+        var plate = new Rect(belt.EndX + 12, belt.Y + 5 - 27 * count++, 48, 24);
+        var seconds = ((int)Math.Ceiling(left)).ToString(System.Globalization.CultureInfo.InvariantCulture);
+        kit.HudPanel(plate);
+        kit.HudIcon(plate.X + 1, plate.Y + 1, icon);
+        kit.HudText(plate.X + 22, plate.Y + 3, seconds, HudJade);
+        kit.Bar(plate.X + 5, plate.Y + 20, 38, 1, HudRim);
+        kit.Bar(plate.X + 5, plate.Y + 20, (float)Math.Ceiling(38 * Math.Clamp(left / Math.Max(length, 0.01), 0, 1)), 1, HudJade);
+        if (hud.Points(plate)) hud.Hover(whose is null ? label : label + VillageCast.TradespersonName(whose), seconds + " секунд");
+    }
+}

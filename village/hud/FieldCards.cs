@@ -1,0 +1,51 @@
+namespace Pelmora.Village;
+
+/// What the day pays: the purse, and the order that the acting traveller is on.
+public sealed class FieldCards(QuarnVillage village, HudKit kit)
+{
+    readonly KeptText<(string Title, int Stage, int Stops, int Wage, bool Watch)> heading = new();
+    readonly KeptText<(string Line, int Seconds)> step = new();
+
+    public void DrawTravelPurse(VillageHud hud)
+    {
+        if (!village.Satchels.satchelReady) return;
+        kit.DrawMarketCoinCount(9, 54, village.Satchels.Owner(village.Cast.Acting.localResident).coins);
+        if (hud.Points(new(9, 54, 58, 21))) hud.Hover("Сбережения", "За работу в деревне. Принимают ведьма и инженер.");
+    }
+
+    public void DrawVillageJobHud(VillageHud hud, float w)
+    {
+        var jobs = village.Jobs;
+        if (!jobs.CanUseVillageJob || jobs.LocalVillageJob is not { } card) return;
+        var done = card.completedToday >= 2;
+        var width = Math.Min(w - 24, 273);
+        var plate = new Rect(MathF.Round((w - width) / 2), 38, width, done ? 22 : 38);
+        kit.HudPanel(plate);
+        if (done)
+        {
+            kit.HudCenter(w / 2, 42, "Работа на сегодня закончена", HudMuted);
+            return;
+        }
+        var (order, stop) = (jobs.OrderFor(card), jobs.StopFor(card));
+        var watch = village.Watch.vigil == Vigil.OnWatch && jobs.FieldOrderRequired && !village.Cast.Acting.carriesWolfMark;
+        var title = heading.Of((order.title, card.stage + 1, order.stops.Length, order.wage, watch),
+            static it => $"{(it.Watch ? "Дозор · " : "")}{it.Title} · {it.Stage}/{it.Stops} · +{it.Wage}");
+        kit.HudCenter(w / 2, 42, kit.FitInk(title, width - 14), HudGold);
+        var here = jobs.JobCanApproach(village.Cast.Acting.feet, jobs.JobWaypoint(stop));
+        kit.HudCenter(w / 2, 59, kit.FitInk(Step(card, stop, here), width - 14), here ? HudPaper : HudJade);
+        if (hud.Points(plate)) hud.Hover(VillageJobSites[(int)stop.place].Name, stop.note);
+    }
+
+    /// Where to go, or what to do there; what spoils says how long it keeps.
+    string Step(JobCard card, JobStop stop, bool here)
+    {
+        var (now, fresh) = (village.Clock.Now, stop.work == JobWork.Fresh);
+        var line = !here ? VillageJobSites[(int)stop.place].Name
+            : fresh && card.readyAt <= now ? "Вернуть пробу"
+            : stop.work == JobWork.Inspect && card.readyAt > now ? "Осмотр…"
+            : stop.note;
+        var key = here && ReferenceEquals(line, stop.note);
+        return step.Of((key ? "M · " + line : line, fresh ? (int)Math.Ceiling(Math.Max(0, card.readyAt - now)) : -1),
+            static it => it.Seconds < 0 ? it.Line : $"{it.Line} · {it.Seconds} с");
+    }
+}

@@ -1,0 +1,118 @@
+using Pelmora.Engine.Input;
+
+namespace Pelmora.Village;
+
+/// The folio over the village: on the left the traveller's own page, on the right three leaves of keys.
+public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts)
+{
+    const int Leaves = 3, High = 254;
+
+    static readonly (string Key, string Verb)[] Walking =
+        [("WASD  ·  Q / E", "Шагать · Повернуть карту"), ("Tab  ·  G", "Сменить ремесло · Работать"), ("F  ·  Пробел  ·  T", "Факел · Руна · Облик")];
+
+    static readonly (string Key, string Verb)[][] Host =
+    [
+        [.. Walking, ("F3   ·   C", "Дозор · Сход с 14:53 до 18:00"), ("N  ·  P", "В прогулке — время и погода")],
+        [("1–5", "Взять в руки · Убрать"), ("Мышь", "Тянуть в карман или на землю"), ("Z  ·  B", "Поднять · Бросить одну вещь"), ("V  ·  X", "Выбрать цель · Применить"), ("R", "Перевязать раненого рядом")],
+        [("F2  ·  IJKL", "Сменить героя · Вести второго"), ("H  ·  U  ·  O", "Карман · Поднять · Применить"), ("Y  ·  ,", "Выбрать цель · Бросить вещь"), ("F3", "Вместе вести ночной дозор"), ("Shift + F3", "Один из двоих станет монстром")],
+    ];
+
+    static readonly (string Key, string Verb)[][] Guest =
+    [
+        [.. Walking, ("C", "Сход с 14:53 до 18:00"), ("F4", "Открыть комнату")],
+        Host[1],
+        [("F4", "Участники и код комнаты"), ("F3", "Хозяин начинает дозор"), ("Enter", "Говорить у костра"), ("1–9  ·  0", "Житель · Воздержаться"), ("Enter", "Запечатать свой голос")],
+    ];
+
+    int guideLeaf;
+
+    /// The button that opens it.
+    public static Rect HelpTab(float w) => new(w - 41, 7, 32, 42);
+
+    public static Rect HelpWindow(float w, float h)
+    {
+        var width = Math.Min(482, w - 16);
+        return new(MathF.Floor((w - width) / 2), MathF.Floor((h - High) / 2), width, High);
+    }
+
+    public static Rect HelpCloseRect(Rect window) => new(window.EndX - 43, window.Y + 10, 34, 21);
+    public static Rect LeafTab(Rect window, int leaf) => new(window.X + window.Width / 2 + 10 + 55 * leaf, window.Y + 13, 53, 21);
+
+    /// Opens, turns and closes the book. True when the input was for it.
+    public bool Update(VillageHud hud, Keyboard? keys, bool click, float w, float h)
+    {
+        var window = HelpWindow(w, h);
+        var toggle = keys?.Pressed(Key.F1) == true || hud.hudHelp && keys?.Pressed(Key.Escape) == true
+            || click && (hud.hudHelp ? !window.Contains(hud.Pointer) || hud.Points(HelpCloseRect(window)) : hud.Points(HelpTab(w)));
+        if (toggle)
+        {
+            hud.hudHelp = !hud.hudHelp;
+            hud.hudClosedOn = village.Clock.Frame;
+            return true;
+        }
+        if (!hud.hudHelp) return false;
+        if (keys?.Pressed(Key.Left) == true) guideLeaf = (guideLeaf + Leaves - 1) % Leaves;
+        if (keys?.Pressed(Key.Right) == true) guideLeaf = (guideLeaf + 1) % Leaves;
+        for (var i = 0; click && i < Leaves; i++)
+            if (hud.Points(LeafTab(window, i))) guideLeaf = i;
+        return true;
+    }
+
+    public void DrawHearthGuide(float w, float h)
+    {
+        var window = HelpWindow(w, h);
+        var (x, y, p) = (window.X, window.Y, window.Width);
+        var spine = MathF.Floor(p / 2 + x);
+        kit.Bar(0, 0, w, h, new Color32(26, 22, 28, 140));
+        kit.HudPanel(window);
+        kit.Bar(x + 6, y + 5, p - 12, 242, FolioPaper);
+        kit.Bar(x + 6, y + 6, p - 12, 1, HudPaper);
+        kit.Bar(x + 7, y + 245, p - 14, 1, FolioRule);
+        kit.Bar(spine - 3, y + 5, 6, 242, new Color32(171, 139, 109));
+        kit.Bar(spine - 1, y + 4, 2, 244, new Color32(118, 89, 71));
+        DrawOwnPage(x, y, p / 2);
+        DrawLeaves(window, spine + 16);
+    }
+
+    void DrawOwnPage(float x, float y, float half)
+    {
+        var (who, watch) = (village.Cast.Acting, village.Watch);
+        kit.DrawFitting(texts.Face, x + 16, y + 13);
+        kit.HudText(x + 72, y + 20, texts.Title, FolioInk);
+        kit.HudText(x + 72, y + 36, "Книга дозора", FolioRust);
+        x += 17;
+        kit.Bar(x, y + 63, half - 34, 1, FolioRule);
+        kit.HudText(x, y + 75, WorkTitles[who.profession], FolioInk);
+        kit.HudText(x, y + 96, TradePlaces[who.profession], FolioRust);
+        kit.HudText(x, y + 115, "На компасе · " + VillageView.Bearing(village.Benches.CraftWaypoint - who.feet), FolioInk);
+        kit.HudText(x, y + 144, who.carriesWolfMark ? $"Руны   {who.runeCount}/3" : village.Clock.DayCaption, FolioInk);
+        if (watch.vigil == Vigil.Free)
+        {
+            kit.DrawWrapped(x, y + 171, "G у места работы открывает ремесло.", half - 32, FolioInk);
+            return;
+        }
+        kit.HudText(x, y + 171, kit.FitInk(texts.WatchCaption, half - 32), FolioRust);
+        kit.DrawWrapped(x, y + 190, texts.WatchObjective, half - 32, FolioInk);
+    }
+
+    void DrawLeaves(Rect window, float x)
+    {
+        var guest = village.Online.NetGuest;
+        for (var i = 0; i < Leaves; i++)
+        {
+            var tab = LeafTab(window, i);
+            var title = i switch { 0 => "Дозор", 1 => "Сумка", _ => guest ? "Комната" : "Вдвоём" };
+            if (i == guideLeaf) kit.HudFill(tab, FolioRust);
+            kit.HudCenter(tab.X + tab.Width / 2, tab.Y + 3, title, i == guideLeaf ? HudPaper : FolioInk);
+        }
+        var close = HelpCloseRect(window);
+        kit.HudText(close.X + 5, close.Y + 5, "Esc", FolioRust);
+        var y = window.Y + 50;
+        foreach (var (key, verb) in (guest ? Guest : Host)[guideLeaf])
+        {
+            kit.HudText(x, y, key, FolioRust);
+            kit.HudText(x, y + 15, verb, FolioInk);
+            y += 37;
+        }
+    }
+}

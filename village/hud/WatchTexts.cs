@@ -1,0 +1,64 @@
+namespace Pelmora.Village;
+
+/// What the watch asks of the acting traveller, in words.
+public sealed class WatchTexts(QuarnVillage village)
+{
+    VillageWatch Watch => village.Watch;
+    Traveller Who => village.Cast.Acting;
+
+    public string MonsterTitle => Watch.vampireNight ? "Вампир" : "Оборотень";
+
+    /// What it looks like now: the beast or its trade.
+    public string Title => Who.wolfForm ? MonsterTitle : TradeNames[Who.profession];
+    public string Face => FaceFittings[Who.wolfForm ? 6 : Who.profession];
+
+    public string WatchCaption => Watch.vigil switch
+    {
+        Vigil.OnWatch => $"Ночной дозор · день {Watch.watchDay}",
+        Vigil.VillageWins => "Деревня устояла",
+        Vigil.WolfWins => Watch.vampireNight ? "Ночь вампира" : "Волчья ночь",
+        _ => "",
+    };
+
+    public string NextWatchHint
+    {
+        get
+        {
+            var online = village.Online;
+            if (!online.NetGuest) return "F3   Новый дозор";
+            return online.LocalPeer != online.OwnerPeer ? "Ждём хозяина комнаты" : online.Peers.Count < 2 ? "Ждём второго путника" : "F3   Новый дозор";
+        }
+    }
+
+    /// One order must be done in the field: until then the other ones count as one.
+    public int WatchOrdersShown => village.Jobs.FieldOrderRequired ? Math.Min(Watch.watchJobs, 1) : Watch.watchJobs;
+
+    public string WatchObjective
+    {
+        get
+        {
+            if (Watch.Finished) return $"{Watch.watchResult} · {NextWatchHint}";
+            if (Watch.vigil != Vigil.OnWatch) return "";
+            if (village.Council.CouncilSpectating) return village.Online.NetGuest ? "Наблюдение · F2 — другой житель" : "Наблюдение · F2 — другой житель · F3 — новый дозор";
+            if (Who.localResident == village.Cast.rivalTraveller) return "Сними 3 руны. Раненый должен не дожить до утра.";
+            return village.Jobs.FieldOrderRequired
+                ? $"Заказы {WatchOrdersShown}/2 · Нужно одно полевое поручение. Спаси раненых."
+                : $"Заказы {Watch.watchJobs}/2 · Спаси раненых. Монстра можно изгнать или дважды остановить.";
+        }
+    }
+
+    /// How the companion fares.
+    public string SecondTravellerSummary
+    {
+        get
+        {
+            if (village.Cast.secondTraveller?.localResident is not { } second) return "";
+            var conditions = village.Conditions;
+            var held = village.Satchels.Owner(second).bag.Equipped;
+            return "Спутник · " + (conditions.ResidentFallen(second) ? "погиб"
+                : conditions.IsWoundedResident(second) ? "ранен"
+                : conditions.IsSnaredResident(second) ? "в путах"
+                : held == QuarnItem.None ? "свободные руки" : Satchels.ItemName(held));
+        }
+    }
+}

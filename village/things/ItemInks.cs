@@ -1,0 +1,65 @@
+namespace Pelmora.Village;
+
+/// The small pictures that items leave on the ground and over people. Each has a texture of its own, since a texture
+/// decides how its figures shine.
+public sealed class ItemInks
+{
+    readonly VillageFigures figures;
+    readonly int pixelsPerUnit;
+
+    public ItemInks(QuarnVillage village)
+    {
+        (figures, pixelsPerUnit) = (village.Figures, village.Ground.map.pixelsPerUnit);
+        waxSeal = CutInk("Латунная скоба", "....s....", "...sws...", "..sw.ws..", ".sw...ws.", "sw.....ws", ".sw...ws.", "..sw.ws..", "...sws...", "....s....");
+        bootPrint = Shining("След сапога", ".tt.", "tllt", "tltt", ".tt.", "....", ".tt.", ".lt.");
+        bootHeel = Shining("Пятка", "....", "....", "....", "....", "....", ".tt.", ".lt.");
+        pawPad = Shining("Подушечка лапы", ".....", ".....", ".....", ".....", ".tlt.", ".tlt.", "..t..");
+        pawPrint = Shining("Волчий след", ".t.t.", "lt.lt", ".....", "tlt.t", ".tllt", ".tlt.", "..t..");
+        trapSet = CutInk("Петля расставлена",
+            ".......ddddd.....", ".....ddwwwwsdd...", "...ddss.....wsd..", "..ds.........ds..", ".ds..........sd..", "..dw........sd...",
+            "...dww....dsd....", ".....swwwwsd.....", "....sdsddsd......", "..wss.....ssw....", ".swd.......d.sd..", "..d.........ddd..");
+        trapClosing = CutInk("Петля затягивается",
+            "....s.......s....", "....ds.....ss....", ".....wd...sd.....", "....ddwwwwwsd....", "....ds....ss.....",
+            "....sws..wds.....", ".....wswssd......", ".....dwwsd.......", "...sssd.dssw.....", "..dsd.....ssd....");
+        trapShut = CutInk("Петля стянулась",
+            "..s...........s..", "..ds.........sd..", "...wds.....sdw...", "....dswd.wssd....", ".....sdwwwds.....",
+            "......sddds......", ".....swd.dws.....", "...wsd.....dsw...", "..sdd.......dds..");
+        chalkDust = CutInk("Мучная россыпь",
+            "........w.......t....", "...t..........w......", ".......sww.......w...", "..w..ws.....ws.......", "........w...ww...sws.",
+            "t.....ww..w.......w..", "...wt...........w....", "..........ww......t..", "...w.........t.......", ".......t.............");
+        flightBolt = CutInk("Тупой болт в полёте", ".w.........", ".sw......ds", "..wssssswwl", ".sd......ds", ".s.........");
+    }
+
+    public readonly Sprite waxSeal, bootPrint, bootHeel, pawPrint, pawPad, trapSet, trapClosing, trapShut, chalkDust, flightBolt;
+
+    /// Prints glow, so that a trail can be followed at night.
+    Sprite Shining(string title, params ReadOnlySpan<string> rows)
+    {
+        var ink = CutInk(title, rows);
+        figures.LetShine(ink.Texture);
+        return ink;
+    }
+
+    /// A letter is a pixel; the first row is the top one.
+    Sprite CutInk(string title, params ReadOnlySpan<string> rows)
+    {
+        var width = 0;
+        foreach (var row in rows) width = Math.Max(width, row.Length);
+        var pixels = new byte[width * rows.Length * 4];
+        for (var y = 0; y < rows.Length; y++)
+            for (var x = 0; x < rows[y].Length; x++)
+            {
+                ReadOnlySpan<byte> ink = rows[y][x] switch
+                {
+                    'd' => [50, 40, 45, 255],
+                    'l' => [224, 240, 185, 255],
+                    's' => [113, 85, 66, 255],
+                    't' => [133, 176, 142, 255],
+                    'w' => [211, 175, 113, 255],
+                    _ => [0, 0, 0, 0],
+                };
+                ink.CopyTo(pixels.AsSpan(((rows.Length - 1 - y) * width + x) * 4));
+            }
+        return new(Texture.FromPixels(width, rows.Length, pixels), pixelsPerUnit, title);
+    }
+}
