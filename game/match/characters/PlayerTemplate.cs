@@ -3,6 +3,7 @@ using Pelmora.Engine;
 using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
 using Pelmora.Modes;
+using Pelmora.Modes.Social;
 using Pelmora.Modes.Station;
 using Pelmora.Net;
 
@@ -30,6 +31,7 @@ public static class PlayerTemplate
         var motor = root.Add<CharacterMotor2D>();
         root.Add<PlayerInputSource>(input => input.Enabled = false);
         root.Add<NetworkRoomMembership>();
+        root.Add<NetworkSocialMatch>();
         root.Add<NetworkCooperation>();
         root.Add<NetworkInvestigation>();
         root.Add<NetworkStationSignals>();

@@ -9,7 +9,7 @@ namespace Pelmora.Modes.Station;
 
 /// The server's side of messages and of the calibration: commands from the players' channels go to the rules,
 /// what these answer goes back.
-public sealed class CooperativeSession : StationSession<NetworkCooperation>
+public sealed class CooperativeSession : StationSession<NetworkCooperation>, ICommunicationSession
 {
     sealed class Shared { public CooperativeSession? Current; }
 

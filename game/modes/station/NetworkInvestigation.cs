@@ -6,47 +6,28 @@ using Pelmora.Net;
 namespace Pelmora.Modes.Station;
 
 /// A player's part in the incident investigation.
-public sealed partial class NetworkInvestigation : PlayerChannel
+public sealed partial class NetworkInvestigation : PlayerChannel<NetworkInvestigation>
 {
     const int LargestDelivery = 16_384;
 
-    /// By the number that travels. A command's counts from 1.
-    static readonly MessageParser[] commandKinds =
-    [
-        SelectRoleCommand.Parser, InspectCoolingCommand.Parser, InspectSecurityRecordsCommand.Parser, RepairCoolingCommand.Parser,
-        CancelCoolingRepairCommand.Parser, MaintenanceOverrideCommand.Parser, SubmitInvestigationReportCommand.Parser, CancelInvestigationCommand.Parser,
-    ];
+    static readonly MessageKinds commands = new(1, SelectRoleCommand.Descriptor, InspectCoolingCommand.Descriptor, InspectSecurityRecordsCommand.Descriptor,
+        RepairCoolingCommand.Descriptor, CancelCoolingRepairCommand.Descriptor, MaintenanceOverrideCommand.Descriptor,
+        SubmitInvestigationReportCommand.Descriptor, CancelInvestigationCommand.Descriptor);
 
-    static readonly MessageParser[] deliveryKinds =
-    [
-        OwnRoleObservation.Parser, DutyRosterObservation.Parser, CoolingStateObservation.Parser, OwnInvestigationViewObservation.Parser,
-        RoleResultEvent.Parser, IncidentStartedEvent.Parser, IncidentChangedEvent.Parser, DiagnosticEvidenceEvent.Parser, SecurityEvidenceEvent.Parser,
-        RepairResultEvent.Parser, InvestigationResultEvent.Parser, IncidentActionResultEvent.Parser,
-    ];
-
-    sealed class Shared { public NetworkInvestigation? LocalOwner; }
+    static readonly MessageKinds deliveries = new(0, OwnRoleObservation.Descriptor, DutyRosterObservation.Descriptor, CoolingStateObservation.Descriptor,
+        OwnInvestigationViewObservation.Descriptor, RoleResultEvent.Descriptor, IncidentStartedEvent.Descriptor, IncidentChangedEvent.Descriptor,
+        DiagnosticEvidenceEvent.Descriptor, SecurityEvidenceEvent.Descriptor, RepairResultEvent.Descriptor, InvestigationResultEvent.Descriptor,
+        IncidentActionResultEvent.Descriptor);
 
     Call request = null!, controlUnavailable = null!, receivePermitted = null!;
-    double nextUnavailable, serverUnavailableAt;
-
-    /// This client's own one.
-    public static NetworkInvestigation? LocalOwner => App.Current.State<Shared>().LocalOwner;
 
     /// Says whether it was sent; the answer comes later.
-    public bool Submit(IMessage? command)
-    {
-        if (!IsLocalOwner || IsSocial || command is null || command.CalculateSize() > LargestCommand) return false;
-        var kind = Array.FindIndex(commandKinds, parser => Makes(parser, command));
-        if (kind < 0) return false;
-        request.Send(request.Begin().Byte((byte)(kind + 1)).MaybeBytes(command.ToByteArray()));
-        return true;
-    }
+    public bool Submit(IMessage? command) => !IsSocial && Send(request, commands, command);
 
     /// Nobody drives the own character any more.
     public void RuntimeUnavailable()
     {
-        if (!IsLocalOwner || RealTime < nextUnavailable) return;
-        nextUnavailable = RealTime + NoticeSeconds;
+        if (!Owned || !TakeNotice()) return;
         controlUnavailable.Send();
         Withdraw(view);
     }
@@ -55,66 +36,36 @@ public sealed partial class NetworkInvestigation : PlayerChannel
     public void Deliver(IMessage message)
     {
         if (IsSocial) return;
-        var kind = Array.FindIndex(deliveryKinds, parser => Makes(parser, message));
-        if (kind < 0) throw new ArgumentException("Unsupported incident delivery.");
-        receivePermitted.Send(receivePermitted.Begin().Byte((byte)kind).MaybeBytes(message.ToByteArray()));
+        if (deliveries.Of(message) is not { } kind) throw new ArgumentException("Unsupported incident delivery.");
+        receivePermitted.Send(receivePermitted.Begin().Byte(kind).MaybeBytes(message.ToByteArray()));
     }
 
     protected override void OnWake()
     {
-        base.OnWake();
         request = ToServer(Delivery.Reliable, OnRequest);
         controlUnavailable = ToServer(Delivery.Reliable, OnControlUnavailable);
         receivePermitted = ToOwner(Delivery.Reliable, OnPermitted);
     }
 
-    protected override void OnSpawned()
-    {
-        base.OnSpawned();
-        if (IsLocalOwner) App.State<Shared>().LocalOwner = this;
-    }
-
     protected override void OnDespawned()
     {
-        if (LocalOwner == this) App.State<Shared>().LocalOwner = null;
+        base.OnDespawned();
         Forget();
     }
 
     void OnRequest(ulong sender, ref NetReader arguments)
     {
-        if (IsSocial || !Approves(sender) || !arguments.Byte(out var kind) || !arguments.MaybeBytes(out var payload, LargestCommand) || payload is null
-            || !TakeCommandToken() || kind < 1 || kind > commandKinds.Length || Parse(commandKinds[kind - 1], payload) is not { } command) return;
-        IncidentSession.Current?.Request(Self, command);
+        if (!IsSocial && Receive(sender, ref arguments, commands) is { } command) IncidentSession.Current?.Request(Self, command);
     }
 
     void OnControlUnavailable(ulong sender, ref NetReader arguments)
     {
-        if (IsSocial || !Approves(sender) || RealTime < serverUnavailableAt) return;
-        serverUnavailableAt = RealTime + NoticeSeconds;
-        IncidentSession.Current?.ControlUnavailable(Self);
+        if (!IsSocial && Approves(sender) && TakeNotice()) IncidentSession.Current?.ControlUnavailable(Self);
     }
 
     void OnPermitted(ulong sender, ref NetReader arguments)
     {
-        if (!IsLocalOwner || !arguments.Byte(out var kind) || !arguments.MaybeBytes(out var payload, LargestDelivery)
-            || payload is null || kind >= deliveryKinds.Length || Parse(deliveryKinds[kind], payload) is not { } message) return;
-        if (MatchOf(message) == Session?.MatchId) Take(message);
+        if (!Owned || !arguments.Byte(out var kind) || !arguments.MaybeBytes(out var bytes, LargestDelivery) || bytes is null) return;
+        if (deliveries.Read(kind, bytes) is { } message && MessageKinds.MatchOf(message) == Match?.MatchId) Take(message);
     }
-
-    static string MatchOf(IMessage message) => message switch
-    {
-        OwnRoleObservation it => it.MatchId,
-        DutyRosterObservation it => it.MatchId,
-        CoolingStateObservation it => it.MatchId,
-        OwnInvestigationViewObservation it => it.MatchId,
-        RoleResultEvent it => it.MatchId,
-        IncidentStartedEvent it => it.State?.MatchId ?? "",
-        IncidentChangedEvent it => it.State?.MatchId ?? "",
-        DiagnosticEvidenceEvent it => it.MatchId,
-        SecurityEvidenceEvent it => it.MatchId,
-        RepairResultEvent it => it.MatchId,
-        InvestigationResultEvent it => it.MatchId,
-        IncidentActionResultEvent it => it.MatchId,
-        _ => "",
-    };
 }

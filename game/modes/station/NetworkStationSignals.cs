@@ -8,19 +8,14 @@ using Pelmora.Net;
 namespace Pelmora.Modes.Station;
 
 /// A player's hand on the signal console: the request goes up, a refusal comes back to the owner, a notice goes to everybody.
-public sealed class NetworkStationSignals : PlayerChannel
+public sealed class NetworkStationSignals : PlayerChannel<NetworkStationSignals>
 {
     const double RejectionSeconds = 0.5;
     const int IdSize = 64, MessageSize = 512;
 
-    sealed class Shared { public NetworkStationSignals? LocalOwner; }
-
     CapsuleCollider capsule = null!;
     Call requestSignal = null!, rejectSignal = null!, receiveSignal = null!;
     double ownerReadyAt, nextRejectionAt;
-
-    /// This client's own one.
-    public static NetworkStationSignals? LocalOwner => App.Current.State<Shared>().LocalOwner;
 
     public string InteractionStatus { get; private set; } = "";
     public bool IsHumanOwner => Human;
@@ -35,7 +30,6 @@ public sealed class NetworkStationSignals : PlayerChannel
 
     protected override void OnWake()
     {
-        base.OnWake();
         capsule = SceneObject.Get<CapsuleCollider>()!;
         requestSignal = ToServer(Delivery.Reliable, OnRequest);
         rejectSignal = ToOwner(Delivery.Reliable, OnReject);
@@ -46,12 +40,11 @@ public sealed class NetworkStationSignals : PlayerChannel
     {
         base.OnSpawned();
         ownerReadyAt = nextRejectionAt = 0;
-        if (IsLocalOwner) App.State<Shared>().LocalOwner = this;
     }
 
     protected override void OnDespawned()
     {
-        if (LocalOwner == this) App.State<Shared>().LocalOwner = null;
+        base.OnDespawned();
         InteractionStatus = "";
     }
 
@@ -60,7 +53,7 @@ public sealed class NetworkStationSignals : PlayerChannel
         if (!IsServer || !IsSpawned || IsSocial || !arguments.Byte(out var kind)) return;
         var approved = Approves(sender) && Self.Length > 0;
         var console = SignalConsole.Current is { ActiveAndEnabled: true } current ? current : null;
-        var now = RealTime;
+        var now = App.Clock.RealTime;
         var rejection = StationSignalRules.Validate(console is not null, approved,
             SceneObject.Get<NetworkRoomMembership>()?.CurrentRoomId == StationSignalRules.MainHall,
             console is null ? double.PositiveInfinity : Vector2.DistanceSquared(InteractionPosition, console.InteractionPosition),
@@ -80,7 +73,7 @@ public sealed class NetworkStationSignals : PlayerChannel
 
     void OnReject(ulong sender, ref NetReader arguments)
     {
-        if (!IsLocalOwner || !arguments.Byte(out var rejection)) return;
+        if (!Owned || !arguments.Byte(out var rejection)) return;
         InteractionStatus = (StationSignalRules.Rejection)rejection switch
         {
             StationSignalRules.Rejection.TooFar => "Move closer to the Signal Console.",
@@ -98,6 +91,6 @@ public sealed class NetworkStationSignals : PlayerChannel
             SignalId = id, SignalKind = (StationSignalKind)kind, SourceHobrinId = source, TargetRoomId = room, Message = message,
             ServerUnixMs = at, ServerRevision = revision, Audience = (StationSignalAudience)audience,
         });
-        if (IsLocalOwner) InteractionStatus = "Station confirmed: " + ((StationSignalKind)kind == StationSignalKind.UrgentRecall ? "Urgent Recall" : "Routine Notice");
+        if (Owned) InteractionStatus = "Station confirmed: " + ((StationSignalKind)kind == StationSignalKind.UrgentRecall ? "Urgent Recall" : "Routine Notice");
     }
 }
