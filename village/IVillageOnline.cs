@@ -48,6 +48,7 @@ public interface IVillageOnline
 
     /// The room menu lies over the village.
     bool OnlineMenuOpen => false;
+    void CloseMenu() { }
 
     /// True when the input was for the room menu.
     bool HandleOnlineMenu(VillageHud hud, Engine.Input.Keyboard? keys, Engine.Input.Mouse? mouse, float w, float h) => false;

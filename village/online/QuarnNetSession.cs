@@ -21,7 +21,8 @@ public sealed partial class QuarnNetSession : Component
     Network manager = null!;
     bool quitting;
 
-    public static QuarnNetSession? Active => App.Current.State<Place>().Session;
+    public static QuarnNetSession? Active => Of(App.Current);
+    public static QuarnNetSession? Of(App app) => app.State<Place>().Session;
 
     public bool IsAuthority { get; private set; }
     public bool IsClientReady { get; private set; }
@@ -75,6 +76,7 @@ public sealed partial class QuarnNetSession : Component
         manager.Settings.Protocol = RoomProtocol;
         manager.Settings.ConnectAttempts = 12;
         manager.Settings.QueueLimit = 262_144;
+        manager.Settings.Transport = Service.Transport;
         manager.ClientConnected += Connected;
         manager.ClientDisconnected += Disconnected;
     }

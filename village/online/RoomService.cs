@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Text;
+using Pelmora.Net;
 
 namespace Pelmora.Village;
 
@@ -11,6 +12,9 @@ public sealed class RoomService
 
     /// A service that was only just started doesn't answer yet: requests wait for it.
     public volatile bool Starting;
+
+    /// Instead of UDP, for villages that share a process.
+    public ITransport? Transport;
 }
 
 /// A request to the room service. A routine can wait for it.

@@ -40,7 +40,7 @@ public sealed partial class VillageOnline : IVillageOnline
     /// The number of the watch: what belongs to another one is dropped.
     public int netRound { get; set; }
 
-    static QuarnNetSession? Session => QuarnNetSession.Active;
+    QuarnNetSession? Session => QuarnNetSession.Of(village.App);
 
     public bool NetGuest => net is { IsAuthority: false } && snapshots.netReceived;
     public bool NetAuthority => net is { IsAuthority: true };
@@ -78,6 +78,7 @@ public sealed partial class VillageOnline : IVillageOnline
     public void EnsureFor(Scene scene) => QuarnNetSession.EnsureFor(scene);
 
     public bool OnlineMenuOpen => menu.OnlineMenuOpen;
+    public void CloseMenu() => menu.Close();
     public bool HandleOnlineMenu(VillageHud hud, Engine.Input.Keyboard? keys, Engine.Input.Mouse? mouse, float w, float h) => menu.HandleOnlineMenu(Session, hud, keys, mouse, w, h);
     public void DrawOnlineMenu(VillageHud hud, float w, float h) => menu.DrawOnlineMenu(Session, hud, w, h);
     public void DrawLobbyTab(VillageHud hud, float w)
@@ -122,7 +123,6 @@ public sealed partial class VillageOnline : IVillageOnline
 
     public void NetForget()
     {
-        menu.Close();
         if (net is { } session)
         {
             session.PeerJoined -= PeerJoined;
