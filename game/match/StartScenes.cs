@@ -47,6 +47,7 @@ public static class StartScenes
         {
             network.Templates.Add(NetTemplates.Player, PlayerTemplate.Make);
             network.Templates.Add(SocialBody.Template, SocialBody.Make);
+            network.Settings.Scenes.UnionWith(Hobrin.GameMode.All.Select(mode => mode.Scene));
         });
         manager.Add(prepare);
         return manager;
