@@ -11,8 +11,9 @@ public class VillageServersTests
         var ended = new TaskCompletionSource();
         await using var platform = Platform.With(async server =>
         {
-            try { return await FakeServer.Serve(server); }
-            finally { ended.TrySetResult(); }
+            await Task.Delay(Timeout.Infinite, server.Killed).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+            ended.TrySetResult();
+            return 137;
         });
         var (status, grant) = await platform.Post("/quarn-api/rooms", Wish());
         Assert.Equal((200, 1, 3), (status, grant.GetProperty("peer").GetInt32(), grant.GetProperty("protocol").GetInt32()));
