@@ -13,6 +13,9 @@ sealed class FlatAlbums : Product
     /// The gardens before these houses are a second moment of their plates.
     static readonly string[] WithGarden = ["HerbCottage", "FerryHouse", "Shrine"];
 
+    /// What is trodden on lies flat and turns with the map: as a thing that stands it would cover people's feet.
+    static readonly string[] Ground = ["Landing", "QuarnStones"];
+
     /// Still, then one stroke of the bell, as in the belfry's own drawing.
     static readonly int[] Swings = [0, 0, -1, 0, 1];
 
@@ -45,7 +48,7 @@ sealed class FlatAlbums : Product
         }));
         WriteAlbum(output, Objects,
         [
-            .. Things.All.Select(thing =>
+            .. Things.All.Where(thing => !Ground.Contains(thing.Key)).Select(thing =>
             {
                 Solid[] phases = [thing.Value()];
                 return Plate(output, Objects, thing.Key, phases, FrameOf(phases), map.HasGroundBox(thing.Key) ? map.GroundBox(thing.Key) : [-19, -12, 19, 0]);

@@ -107,9 +107,7 @@ static class Things
         var planks = new Cel(38, 12, 0, 0);
         for (var x = 0; x < 38; x++)
             for (var y = 0; y < 12; y++) planks[x, y] = y % 4 == 3 ? Ink.Timber : Dice.At(x / 9, y / 4, 37) < 0.3 ? Ink.Log : Ink.Honey;
-        var landing = new Solid().Add(planks, new(-19, 0, 1), East, North);
-        foreach (var (x, y) in ((int, int)[])[(-18, 0), (18, 0), (18, -11)]) landing.Add(Post(8), new(x, y, 0));
-        return landing;
+        return new Solid().Add(planks, new(-19, 0, 1), East, North);
     }
 
     /// Flat stones to step on, across the whole river.

@@ -27,6 +27,8 @@ public sealed class DrawnFigures : VillageFigures
         walkSurfaces.Add(assets.ground.Texture);
         // The ground is seen at every angle; its shader keeps the pixels sharp by itself.
         assets.ground.Texture.Filter = Filter.Smooth;
+        // Light has no pixels of its own.
+        assets.lanternLight.Texture.Filter = Filter.Smooth;
     }
 
     static readonly string[] Covers =

@@ -11,6 +11,9 @@ public sealed class QuarnFlatVillage : Component
     /// Limits of the camera's size.
     public const float NearestZoom = 2.15f, FarthestZoom = 5.8f;
 
+    /// Servers always count with this one.
+    public const float UsualZoom = 4;
+
     readonly Dictionary<SpriteRenderer, Placed> byRenderer = [];
     readonly List<Placed> placements = [];
     readonly Dictionary<SpriteRenderer, SpriteRenderer> paintEdges = [];
@@ -21,6 +24,8 @@ public sealed class QuarnFlatVillage : Component
     int requestedStep, heldDirection, previousFrameRate;
     double nextHeldTurn;
     float zoomTarget;
+    int sharpHeight;
+    bool zoomed;
 
     /// Where the traveller begins.
     public Vector2 startAt = new(894, 714);
@@ -86,10 +91,24 @@ public sealed class QuarnFlatVillage : Component
         globals.Set("_QuarnTurnDelta", new Vector4(cosine - cosine0, sine - sine0, cosine - cosine1, sine - sine1));
     }
 
-    /// `scroll` is the wheel's raw value; up comes nearer.
+    /// The size near the usual one at which every pixel of a drawing is equally large on the screen.
+    public static float SharpSize(int screenHeight)
+    {
+        const float pixelsPerSize = 64;
+        var scale = MathF.Round(screenHeight / (pixelsPerSize * UsualZoom));
+        return scale < 1 ? UsualZoom : Math.Clamp(screenHeight / (pixelsPerSize * scale), NearestZoom, FarthestZoom);
+    }
+
+    /// `scroll` is the wheel's raw value; up comes nearer. Until the player zooms the view follows the window's height.
     public void Zoom(Camera camera, float scroll, double dt)
     {
+        if (App.HasGraphics && !zoomed && App.Window.Height != sharpHeight)
+        {
+            sharpHeight = App.Window.Height;
+            camera.Size = zoomTarget = SharpSize(sharpHeight);
+        }
         if (zoomTarget == 0) zoomTarget = camera.Size;
+        zoomed |= scroll != 0;
         if (scroll != 0) zoomTarget = Math.Clamp(zoomTarget * MathF.Exp(-0.15f * Math.Clamp(0.1f * scroll, -1, 1)), NearestZoom, FarthestZoom);
         camera.Size += (zoomTarget - camera.Size) * Math.Clamp(1 - (float)Math.Exp(-12 * dt), 0, 1);
     }
