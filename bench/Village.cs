@@ -19,6 +19,7 @@ static class Village
 
     public static void Run(Report report)
     {
+        Room.Run(report);
         if (Environment.GetEnvironmentVariable("SDL_VIDEO_DRIVER") is null) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         Compare(report, "build", () => Open("--quarn-server", "--batch", "--no-graphics").Dispose(), Hash, 1);
         using (var server = Open("--quarn-server", "--batch", "--no-graphics"))
