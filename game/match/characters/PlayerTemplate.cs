@@ -2,6 +2,8 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
+using Pelmora.Modes;
+using Pelmora.Modes.Social;
 using Pelmora.Net;
 
 namespace Pelmora.Match;
@@ -28,6 +30,8 @@ public static class PlayerTemplate
         var motor = root.Add<CharacterMotor2D>();
         root.Add<PlayerInputSource>(input => input.Enabled = false);
         root.Add<NetworkRoomMembership>();
+        root.Add<NetworkSocialMatch>();
+        root.Add<NetworkCooperation>();
         root.Add<NetworkCharacter>();
         root.Add<NetworkNameplate>();
 
