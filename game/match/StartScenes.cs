@@ -18,6 +18,7 @@ public static class StartScenes
         app.Scenes.Register(MatchServer, BuildMatchServer);
         app.Scenes.Register(MainHall.Name, MainHall.Build);
         AtmosphericArtCatalog.Register(app);
+        AtmosphericPresentationHost.Register(app);
         PelmoraUI.Register(app);
     }
 

@@ -5,6 +5,7 @@ using Pelmora.Engine.Drawing;
 using Pelmora.Modes;
 using Pelmora.Modes.Social;
 using Pelmora.Net;
+using Pelmora.Presentation;
 
 namespace Pelmora.Match;
 
@@ -34,6 +35,7 @@ public static class PlayerTemplate
         root.Add<NetworkCooperation>();
         root.Add<NetworkCharacter>();
         root.Add<NetworkNameplate>();
+        root.Add<SocialClientUI>();
 
         var visual = scene.Create("Visual", root);
         visual.Add<SpriteRenderer>();
