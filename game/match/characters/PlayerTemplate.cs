@@ -6,6 +6,7 @@ using Pelmora.Modes;
 using Pelmora.Modes.Social;
 using Pelmora.Modes.Station;
 using Pelmora.Net;
+using Pelmora.Presentation;
 
 namespace Pelmora.Match;
 
@@ -31,6 +32,7 @@ public static class PlayerTemplate
         var motor = root.Add<CharacterMotor2D>();
         root.Add<PlayerInputSource>(input => input.Enabled = false);
         root.Add<NetworkRoomMembership>();
+        root.Add<SocialVisibilityMember>();
         root.Add<NetworkSocialMatch>();
         root.Add<NetworkCooperation>();
         root.Add<NetworkInvestigation>();
@@ -39,6 +41,7 @@ public static class PlayerTemplate
         root.Add<NetworkNameplate>();
         root.Add<CooperativeClientUI>();
         root.Add<IncidentClientUI>();
+        root.Add<SocialClientUI>();
 
         var visual = scene.Create("Visual", root);
         visual.Add<SpriteRenderer>();
