@@ -41,7 +41,11 @@ public static class StartScenes
     static SceneObject Manager(Scene scene, Action<MatchSession>? prepare = null)
     {
         var manager = scene.Create("Network");
-        manager.Add<Network>(network => network.Templates.Add(NetTemplates.Player, PlayerTemplate.Make));
+        manager.Add<Network>(network =>
+        {
+            network.Templates.Add(NetTemplates.Player, PlayerTemplate.Make);
+            network.Settings.Scenes.UnionWith([MainHall.Name, MatchSession.Social]);
+        });
         manager.Add(prepare);
         return manager;
     }
