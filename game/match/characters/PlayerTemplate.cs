@@ -4,6 +4,7 @@ using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
 using Pelmora.Modes;
 using Pelmora.Modes.Social;
+using Pelmora.Modes.Station;
 using Pelmora.Net;
 using Pelmora.Presentation;
 
@@ -33,9 +34,13 @@ public static class PlayerTemplate
         root.Add<NetworkRoomMembership>();
         root.Add<NetworkSocialMatch>();
         root.Add<NetworkCooperation>();
+        root.Add<NetworkInvestigation>();
+        root.Add<NetworkStationSignals>();
         root.Add<NetworkCharacter>();
         root.Add<NetworkNameplate>();
         root.Add<SocialClientUI>();
+        root.Add<CooperativeClientUI>();
+        root.Add<IncidentClientUI>();
 
         var visual = scene.Create("Visual", root);
         visual.Add<SpriteRenderer>();
