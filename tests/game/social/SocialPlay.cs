@@ -22,7 +22,7 @@ sealed class SocialPlay : IDisposable
         for (var i = 0; i < players; i++) Players.Add(Station.Joined("Player " + (char)('A' + i)));
     }
 
-    public Station Station { get; }
+    public Match.Station Station { get; }
     public List<Side> Players { get; } = [];
     public Side Server => Station.Server;
 
@@ -78,11 +78,11 @@ sealed class SocialPlay : IDisposable
     JoinInfo Exchange(string body)
     {
         var credential = System.Text.Json.JsonDocument.Parse(body).RootElement.GetProperty("resumeCredential").GetString();
-        Assert.True(ResumeCredentialCodec.TryVerify(credential, Station.Secret, out var payload));
+        Assert.True(ResumeCredentialCodec.TryVerify(credential, Match.Station.Secret, out var payload));
         var kept = TicketClaims.Read<ResumeCredentialClaims>(payload)!;
         var claims = Station.Claims(kept.playerName);
         (claims.hobrinId, claims.resume, claims.resumeGeneration, claims.resumeCredentialId) = (kept.hobrinId, true, kept.generation, kept.credentialId);
-        return Station.Admission(claims, MatchSession.Social);
+        return Match.Station.Admission(claims, MatchSession.Social);
     }
 
     public void Dispose() => Station.Dispose();
