@@ -4,7 +4,9 @@ using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
 using Pelmora.Modes;
 using Pelmora.Modes.Social;
+using Pelmora.Modes.Station;
 using Pelmora.Net;
+using Pelmora.Presentation;
 
 namespace Pelmora.Match;
 
@@ -33,8 +35,13 @@ public static class PlayerTemplate
         root.Add<SocialVisibilityMember>();
         root.Add<NetworkSocialMatch>();
         root.Add<NetworkCooperation>();
+        root.Add<NetworkInvestigation>();
+        root.Add<NetworkStationSignals>();
         root.Add<NetworkCharacter>();
         root.Add<NetworkNameplate>();
+        root.Add<CooperativeClientUI>();
+        root.Add<IncidentClientUI>();
+        root.Add<SocialClientUI>();
 
         var visual = scene.Create("Visual", root);
         visual.Add<SpriteRenderer>();
