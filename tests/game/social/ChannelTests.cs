@@ -1,9 +1,9 @@
 using Google.Protobuf;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
+using Pelmora.Modes.Social;
 
-namespace Pelmora.Modes.Social;
+namespace Pelmora.Match;
 
 public sealed class ChannelTests : IDisposable
 {

@@ -1,7 +1,7 @@
 using System.Text.Json;
-using Pelmora.Match;
+using Pelmora.Modes.Social;
 
-namespace Pelmora.Modes.Social;
+namespace Pelmora.Match;
 
 public sealed class ConfigurationTests : IDisposable
 {

@@ -1,8 +1,8 @@
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
+using Pelmora.Modes.Social;
 using Pelmora.Net;
 
-namespace Pelmora.Modes.Social;
+namespace Pelmora.Match;
 
 /// A player whose connection is lost and who comes back into the running match.
 public class ReturnTests

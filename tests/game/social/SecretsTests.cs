@@ -1,9 +1,9 @@
 using System.Text;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
+using Pelmora.Modes.Social;
 using Pelmora.Net;
 
-namespace Pelmora.Modes.Social;
+namespace Pelmora.Match;
 
 /// What reaches a client, byte for byte.
 public class SecretsTests

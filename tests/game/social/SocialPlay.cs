@@ -3,11 +3,10 @@ using Google.Protobuf;
 using Hobrin;
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
+using Pelmora.Modes;
+using Pelmora.Modes.Social;
 
-namespace Pelmora.Modes.Social;
-
-using Station = Pelmora.Match.Station;
+namespace Pelmora.Match;
 
 /// A social match with its players, who do at once what they are told. The rules and the network are the real ones.
 sealed class SocialPlay : IDisposable
