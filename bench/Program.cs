@@ -4,6 +4,7 @@ var suites = new Dictionary<string, Action<Report>>
 {
     ["bridge"] = Bridge.Run,
     ["core"] = Core.Run,
+    ["hamlet"] = Hamlet.Run,
     ["match"] = Match.Run,
     ["net"] = Net.Run,
     ["picture"] = Picture.Run,

@@ -45,11 +45,11 @@ float shadowed(vec3 place, vec3 normal)
     vec3 map = vec3(dot(_SunMap[0], at), dot(_SunMap[1], at), dot(_SunMap[2], at));
     float shadow = 0.0;
     if (all(greaterThan(map, vec3(0.0))) && all(lessThan(map, vec3(1.0))))
-        for (int x = -1; x <= 1; x++)
-            for (int y = -1; y <= 1; y++)
+        for (int x = -1; x <= 1; x += 2)
+            for (int y = -1; y <= 1; y += 2)
             {
                 vec3 nearest = texture(_SunDepth, map.xy + 1.6 * vec2(x, y) / vec2(textureSize(_SunDepth, 0))).rgb;
-                if (dot(nearest, vec3(1.0, 1.0 / 255.0, 1.0 / 65025.0)) < map.z - 0.001) shadow += 1.0 / 9.0;
+                if (dot(nearest, vec3(1.0, 1.0 / 255.0, 1.0 / 65025.0)) < map.z - 0.001) shadow += 0.25;
             }
     return shadow;
 }

@@ -31,6 +31,7 @@ public static class PlayerTemplate
         var motor = root.Add<CharacterMotor2D>();
         root.Add<PlayerInputSource>(input => input.Enabled = false);
         root.Add<NetworkRoomMembership>();
+        root.Add<SocialVisibilityMember>();
         root.Add<NetworkSocialMatch>();
         root.Add<NetworkCooperation>();
         root.Add<NetworkInvestigation>();
