@@ -1,7 +1,7 @@
 using System.Diagnostics;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
-using Pelmora.Modes.Station;
+using Pelmora.Modes.StationModes;
 using SDL;
 using Silk.NET.OpenGL;
 using static SDL.SDL3;

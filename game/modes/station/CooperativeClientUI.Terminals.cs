@@ -3,7 +3,7 @@ using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 // The sheet of what is within reach, and the two terminals of the calibration.
 partial class CooperativeClientUI

@@ -10,7 +10,7 @@ using Pelmora.Modes.Social;
 using Pelmora.Presentation;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// What the player of a station match sees of the calibration, what is within reach, and the station's chat.
 public sealed partial class CooperativeClientUI : Component

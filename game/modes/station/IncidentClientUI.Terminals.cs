@@ -5,7 +5,7 @@ using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 // The cooling's control and the security records: each shows its private source only to the duty that it belongs to.
 partial class IncidentClientUI

@@ -5,7 +5,7 @@ using Pelmora.HobrinProtocol.V1;
 using Pelmora.Modes.Social;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 // What a player sees of the console: its panel, and the notice that somebody sent.
 partial class SignalConsole
