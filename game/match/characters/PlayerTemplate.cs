@@ -6,6 +6,7 @@ using Pelmora.Modes;
 using Pelmora.Modes.Social;
 using Pelmora.Modes.StationModes;
 using Pelmora.Net;
+using Pelmora.Presentation;
 
 namespace Pelmora.Match;
 
@@ -40,6 +41,7 @@ public static class PlayerTemplate
         root.Add<NetworkNameplate>();
         root.Add<CooperativeClientUI>();
         root.Add<IncidentClientUI>();
+        root.Add<SocialClientUI>();
 
         var visual = scene.Create("Visual", root);
         visual.Add<SpriteRenderer>();
