@@ -76,7 +76,7 @@ public sealed class VillageHud
         }
         else if (!Market.UpdateMarketInput(this, w, h, keys, click) && !book.Update(this, keys, click, w, h))
         {
-            belt.UpdatePockets(this, keys, mouse, w, h, elapsed);
+            belt.UpdatePockets(this, keys, mouse, w, h);
             return;
         }
         ForgetHudPress();
