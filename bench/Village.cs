@@ -156,7 +156,9 @@ static class Village
 
     static App Open(params string[] arguments)
     {
-        var app = new App(new() { Arguments = arguments });
+        // A room server without a room to report to.
+        var lease = new Dictionary<string, string> { ["QUARN_WORKER_KEY"] = "key", ["QUARN_CALLBACK"] = "http://127.0.0.1:9" };
+        var app = new App(new() { Arguments = [.. arguments, "--quarn-code", "ABC234", "--quarn-capacity", "8", "--quarn-port", "0"], Environment = lease });
         StartScenes.Register(app);
         app.Start(StartScenes.Flat);
         app.Tick();
