@@ -20,6 +20,7 @@ static class Match
         foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);
         Evenness(report);
         ClientFrame(report);
+        SocialMatch.Run(report);
     }
 
     /// The time that a server with walking players needs for one second of play.
