@@ -11,6 +11,7 @@ public sealed class AtmosphericPresentationHost : Component
     const double ScanSeconds = 0.1;
 
     readonly List<NetworkCharacter> characters = [];
+    readonly List<SocialBody> bodies = [];
     double nextScan;
 
     public static void Register(App app) => app.AfterFirstScene += () =>
@@ -40,5 +41,9 @@ public sealed class AtmosphericPresentationHost : Component
         foreach (var character in characters)
             if (character.IsSpawned && SocialVisibilitySystem.IsSocial(character.Object.Network) && character.SceneObject.Get<SocialAvatarArt>() is null)
                 character.SceneObject.Add<SocialAvatarArt>();
+        bodies.Clear();
+        App.Scenes.All(bodies);
+        foreach (var body in bodies)
+            if (body.IsSpawned && body.SceneObject.Get<SocialBodyArt>() is null) body.SceneObject.Add<SocialBodyArt>();
     }
 }

@@ -50,6 +50,7 @@ public sealed class SocialKillPresentation : Component
         if (SocialAvatarArt.TryCosmetic(hobrin, out index)) return true;
         var scenes = App.Current.Scenes;
         if (scenes.All<NetworkCharacter>().Find(each => each.IsSpawned && each.AuthoritativeHobrinId == hobrin) is { } character) index = character.CosmeticIndex;
+        else if (scenes.All<SocialBody>().Find(each => each.IsSpawned && each.BodyId == bodyId) is { } body) index = body.CosmeticIndex;
         else return false;
         return true;
     }
@@ -128,7 +129,7 @@ public sealed class SocialKillPresentation : Component
         dye.Set("_SkinColor", SocialAvatarArt.Fabric(index));
         var drawn = root.Add<SpriteRenderer>(drawn => (drawn.Sprite, drawn.Material, drawn.Order, drawn.Color) = (art.folds[0], art.paletteMaterial, Order, Color.Clear));
         drawn.SetValues(dye);
-        var mark = SocialAvatarArt.Stitch(root, new(0.13f, -0.1f, -0.001f), 0.28f, Order + 1);
+        var mark = SocialAvatarArt.Stitch(root, SocialBodyArt.Chest, SocialBodyArt.MarkSize, Order + 1);
         (mark.Sprite, mark.Enabled) = (art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)], false);
         var sound = PelmoraAudio.PlayWitness(own ? PelmoraAudio.Cue.Death : PelmoraAudio.Cue.KillImpact, root.Position);
         folds.Add(new(kill.BodyId, kill.MatchId, own, root, drawn, mark, sound, App.Clock.RealTime));

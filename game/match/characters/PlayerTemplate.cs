@@ -39,9 +39,9 @@ public static class PlayerTemplate
         root.Add<NetworkStationSignals>();
         root.Add<NetworkCharacter>();
         root.Add<NetworkNameplate>();
+        root.Add<SocialClientUI>();
         root.Add<CooperativeClientUI>();
         root.Add<IncidentClientUI>();
-        root.Add<SocialClientUI>();
 
         var visual = scene.Create("Visual", root);
         visual.Add<SpriteRenderer>();

@@ -17,7 +17,7 @@ sealed class SocialStage : IDisposable
 {
     static readonly string[] names = ["Ada", "Mori", "Ines", "Halvard", "Juno", "Maximiliane von Hohenstein"];
 
-    readonly Station station = new(MatchSession.Social, 6);
+    readonly Station station = new(MatchSession.Social, 6, start: false);
     readonly List<Side> others = [];
     readonly List<string> ids = [];
     ulong revision;
@@ -26,9 +26,12 @@ sealed class SocialStage : IDisposable
     /// With `drawn` the program has a device and the rooms; `guests` are others who stand about.
     public SocialStage(bool drawn = false, int guests = 0, params string[] arguments)
     {
+        station.Server.App.Scenes.Register(MatchSession.Social, _ => { });
+        station.Until(() => station.Server.Log.Contains("HOBRIN_READY"));
         station.Server.Session.SocialRules = new Rules();
         Player = drawn ? station.DrawnClient(arguments) : station.Unseen(arguments);
-        if (drawn) Player.App.Scenes.Register(MatchSession.Social, SocialStation.Build);
+        Player.App.Preferences.Set("Pelmora.TutorialSeen", 1);
+        if (!drawn) Player.App.Scenes.Register(MatchSession.Social, _ => { });
         station.Join(Player, names[0]);
         for (var i = 1; i <= guests; i++) others.Add(station.Joined(names[i]));
         ids.Add(Player.Own!.AuthoritativeHobrinId);
