@@ -32,6 +32,7 @@ public sealed partial class QuarnVillage
     /// The world waits while the council sits; only the view can be turned.
     void CouncilFrame(double time, double dt, Keyboard? keys)
     {
+        Benches.LeaveBench();
         UpdateView(dt, Council.Writing || Council.councilTextKeyFrame == Clock.Frame ? null : keys);
         PoseSuspendedVillage();
         if (Council.Gathering)

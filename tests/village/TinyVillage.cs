@@ -94,11 +94,15 @@ sealed class TinyVillage : IDisposable
         public byte[] Trails = Enumerable.Repeat((byte)1, 200 * 150).ToArray();
         public List<Drawing> List = [.. Drawings.ReplaceLineEndings("\n").Replace("FallenTrunk\n", "FallenTrunk ").Split('\n').SelectMany(Read)];
         public Texture? Owners = Picture(1, 1);
+        Texture paths = Picture(800, 600);
+
+        /// For rules that need places further away; the layout must say the same.
+        public void Resize(int width, int height) => (paths, Trails) = (Picture(width, height), [.. Enumerable.Repeat((byte)1, width / 4 * (height / 4))]);
 
         internal VillageAssets Finish() => new()
         {
             layout = Layout, runeClearings = Clearings, hareTrails = Trails,
-            paths = Picture(800, 600), ground = new(Picture(800, 600)), lanternLight = new(Picture(1, 1)), lightOwners = Owners,
+            paths = paths, ground = new(Picture(800, 600)), lanternLight = new(Picture(1, 1)), lightOwners = Owners,
             drawings = List, inkShader = new("Ink", ""), weatherShader = new("Weather", ""),
         };
 

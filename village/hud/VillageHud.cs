@@ -76,7 +76,7 @@ public sealed class VillageHud
         }
         else if (!Market.UpdateMarketInput(this, w, h, keys, click) && !book.Update(this, keys, click, w, h))
         {
-            belt.UpdatePockets(this, keys, mouse, w, h, elapsed);
+            belt.UpdatePockets(this, keys, mouse, w, h);
             return;
         }
         ForgetHudPress();
@@ -114,7 +114,7 @@ public sealed class VillageHud
         else if (village.Council.councilPhase != CouncilPhase.None) Council.DrawCouncilHud(this, w, h);
         else if (village.Benches.work.bench is not null)
         {
-            Bench.DrawCraftGame(this, w, h);
+            Bench.DrawCraftGame(w, h);
             return false;
         }
         else if (Market.MarketOpen) Market.DrawMarketHud(this, w, h);

@@ -5,6 +5,7 @@ public sealed class Belfry(QuarnVillage village)
 {
     readonly QuarnVillage village = village;
 
+    public Chimes Chimes { get; } = new(village);
     public double bellUntil;
 
     /// Where the ringing bell points: 1 to somebody wounded, 2 to a charged altar, 0 nowhere.

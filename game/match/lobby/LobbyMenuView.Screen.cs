@@ -1,6 +1,7 @@
 using System.Numerics;
 using System.Text;
 using Pelmora.Engine.Drawing;
+using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 using Pelmora.Presentation;
 using Pelmora.Shell;
@@ -118,7 +119,14 @@ public sealed partial class LobbyMenuView
         roomList = new("room-list");
         column.Add(roomList);
         (listed, roomSignature) = (default, "");
-        roomCode = PelmoraUI.Field("Room code", DirectRoomCode, text => DirectRoomCode = text.ToUpperInvariant(), CodeLength, column);
+        column.Add(roomCode = new("Room code", DirectRoomCode, CodeLength) { SelectsAll = true, TrimsPasted = true });
+        roomCode.Changed += text => DirectRoomCode = text.ToUpperInvariant();
+        roomCode.On<KeyDownEvent>(key =>
+        {
+            if (key.Key is not (Key.Enter or Key.KeypadEnter) || !join.Enabled) return;
+            key.Stop();
+            Join(DirectRoomCode);
+        });
         join = PelmoraUI.Button("Join by code", () => Join(DirectRoomCode), "", column);
     }
 

@@ -7,6 +7,8 @@ using Pelmora.Match;
 
 namespace Pelmora.Modes.Social;
 
+using Station = Pelmora.Match.Station;
+
 /// A social match with its players, who do at once what they are told. The rules and the network are the real ones.
 sealed class SocialPlay : IDisposable
 {
