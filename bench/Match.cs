@@ -46,6 +46,8 @@ static class Match
 
     static void Serve(Report report, string name, Station station, (Side Client, Steering Steering)[] walkers)
     {
+        // The first seconds would measure the compiler.
+        station.Seconds(40);
         var frames = 60 * 20;
         var watch = new Stopwatch();
         for (var frame = 0; frame < frames; frame++)
