@@ -152,7 +152,9 @@ public sealed partial class QuarnVillage
     {
         var (who, other) = (Cast.Acting, Cast.secondTraveller);
         var companion = other is null || Conditions.ResidentFallen(other.localResident) ? (Vector2?)null : other.feet;
-        var target = Council.CouncilSpectating ? Watched?.at ?? who.feet : View.PartyCameraTarget(dt, who.feet, companion, Clock.Now - Steps.lastSecondStep < 2.4);
+        // While the evening bell rings, one looks up to it.
+        var target = Council.councilPhase == CouncilPhase.Ringing && float.IsFinite(Benches.CouncilBellDoor.X) ? Benches.CouncilBellDoor + View.FromScreen(new(0, -22))
+            : Council.CouncilSpectating ? Watched?.at ?? who.feet : View.PartyCameraTarget(dt, who.feet, companion, Clock.Now - Steps.lastSecondStep < 2.4);
         View.UpdateCamera(dt, target, who.feet - who.previousFeet, Steps.WalkSpeed);
     }
 

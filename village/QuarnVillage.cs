@@ -94,5 +94,9 @@ public sealed partial class QuarnVillage : Component
         Council.CloseCouncilDraft();
     }
 
-    protected override void OnDestroy() => Online.NetForget();
+    protected override void OnDestroy()
+    {
+        Online.NetForget();
+        if (Built) WatchInk.ReleaseWatchGraphics();
+    }
 }

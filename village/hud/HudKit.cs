@@ -90,6 +90,21 @@ public sealed class HudKit
         return value[..end] + "…";
     }
 
+    /// The end of a text that is being written, so that its last letter is seen.
+    public string EndOf(string text, float width)
+    {
+        var (start, used) = (0, HudMeasure(text));
+        while (start < text.Length && used > width) used -= widths[Glyph(text[start++])];
+        return start == 0 ? text : text[start..];
+    }
+
+    /// How far the pen goes on after a letter.
+    public float Advance(char letter)
+    {
+        LoadLettering();
+        return widths[Glyph(letter)];
+    }
+
     /// Breaks at spaces; lines are 15 units apart.
     public void DrawWrapped(float x, float y, string? text, float max, Color color)
     {
@@ -236,6 +251,10 @@ public sealed class HudKit
         councilStamps ??= Resources.Load<Texture>(HearthArt + "CouncilStamps") ?? throw Missing("CouncilStamps");
         painter.Draw(councilStamps, new((float)stamp / Stamps, 0, 1f / Stamps, 1), new(MathF.Round(x), MathF.Round(y), StampSize, StampSize));
     }
+
+    /// A cell of a sheet, counted from the top left.
+    public void DrawCell(Texture sheet, int column, int row, int columns, int rows, Rect target) =>
+        painter.Draw(sheet, new((float)column / columns, 1 - (row + 1f) / rows, 1f / columns, 1f / rows), target);
 
     public void DrawBatStamp(float x, float y, Color shade)
     {

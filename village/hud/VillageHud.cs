@@ -170,6 +170,9 @@ public sealed class VillageHud
         var height = tipDescription.Length == 0 ? 23 : 41;
         var x = MathF.Round(Math.Max(8, Math.Min(Pointer.X - width / 2, w - 8 - width)));
         var y = MathF.Round(Pointer.Y > h / 2 ? Pointer.Y - height - 12 : Pointer.Y + 17);
+        // The cards of a vote are read together with the note.
+        if (village.Council.councilPhase == CouncilPhase.Voting && CouncilWidgets.CouncilTray(w, h, village.Council.CouncilSeats.Count) is var tray && Points(tray))
+            y = MathF.Round(Math.Max(2, tray.Y - height - 3));
         Kit.HudPanel(new(x, y, width, height));
         Kit.HudText(x + 8, y + 4, Kit.FitInk(tipName, width - 15), HudPaper);
         Kit.HudText(x + 8, y + 21, Kit.FitInk(tipDescription, width - 15), HudMuted);
