@@ -74,7 +74,7 @@ public sealed partial class VillageOnline : IVillageOnline
     public void NetNotice(int peer, string text, double until) => snapshots.netNotices[peer] = (text, until);
     public void Hurry(int peer) => netUrgent.Add(peer);
     public void HurryAll() => netNextState = 0;
-    public void ForgetHurry(int peer) => netUrgent.Remove(peer);
+    public int LastCommand(int peer) => commands.LastOf(peer);
     public void EnsureFor(Scene scene) => QuarnNetSession.EnsureFor(scene);
 
     public bool OnlineMenuOpen => menu.OnlineMenuOpen;
