@@ -3,11 +3,10 @@ using Google.Protobuf;
 using Hobrin;
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
+using Pelmora.Modes;
+using Pelmora.Modes.Social;
 
-namespace Pelmora.Modes.Social;
-
-using Station = Pelmora.Match.Station;
+namespace Pelmora.Match;
 
 /// A social match with its players, who do at once what they are told. The rules and the network are the real ones.
 sealed class SocialPlay : IDisposable
@@ -22,7 +21,7 @@ sealed class SocialPlay : IDisposable
         for (var i = 0; i < players; i++) Players.Add(Station.Joined("Player " + (char)('A' + i)));
     }
 
-    public Match.Station Station { get; }
+    public Station Station { get; }
     public List<Side> Players { get; } = [];
     public Side Server => Station.Server;
 
@@ -75,14 +74,19 @@ sealed class SocialPlay : IDisposable
     public NetworkCharacter OnServer(Side player) => Server.Character(player.Network.LocalClientId)!;
 
     /// What the lobby service makes of a credential.
-    JoinInfo Exchange(string body)
+    JoinInfo Exchange(string body) =>
+        Station.Admission(Returning(System.Text.Json.JsonDocument.Parse(body).RootElement.GetProperty("resumeCredential").GetString()), MatchSession.Social);
+
+    /// Another admission for the credential that was exchanged last.
+    public JoinInfo ExchangedAgain() => Exchange(Station.Web.To("/resume").Last().Body);
+
+    JoinTicketClaims Returning(string? credential)
     {
-        var credential = System.Text.Json.JsonDocument.Parse(body).RootElement.GetProperty("resumeCredential").GetString();
-        Assert.True(ResumeCredentialCodec.TryVerify(credential, Match.Station.Secret, out var payload));
+        Assert.True(ResumeCredentialCodec.TryVerify(credential, Station.Secret, out var payload));
         var kept = TicketClaims.Read<ResumeCredentialClaims>(payload)!;
         var claims = Station.Claims(kept.playerName);
         (claims.hobrinId, claims.resume, claims.resumeGeneration, claims.resumeCredentialId) = (kept.hobrinId, true, kept.generation, kept.credentialId);
-        return Match.Station.Admission(claims, MatchSession.Social);
+        return claims;
     }
 
     public void Dispose() => Station.Dispose();
