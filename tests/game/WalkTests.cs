@@ -148,7 +148,7 @@ public class WalkTests
         var (walked, slid) = (0, 0);
         for (var frame = 0; frame < 240; frame++)
         {
-            steering.Value = new(frame % 80 < 40 ? frame < 120 ? 1 : -1 : 0, 0);
+            steering.Value = new(frame % 80 < 40 ? frame < 120 ? -1 : 1 : 0, 0);
             var before = seen.Position.X;
             station.Tick();
             var moves = Math.Abs(seen.Position.X - before) > 0.002f;
