@@ -51,11 +51,19 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
     /// False when the payload ends too early.
     bool Apply(int peer, byte op, ReadOnlySpan<byte> payload)
     {
-        if (!online.NetMayAct(peer)) return true;
+        if (op == NetStart && peer == online.OwnerPeer) online.NetStartWatch();
+        if (op == CraftCommand) village.Benches.NetCraftCommand(peer, payload);
+        if (op is NetStart or CraftCommand || !online.NetMayAct(peer) || village.Benches.NetCrafting(peer)) return true;
+        if (op == JobCommand)
+        {
+            var card = payload.ToArray();
+            online.WithNetPeer(peer, () => village.Jobs.NetVillageJobCommand(card));
+            return true;
+        }
         var values = new NetReader(payload);
         var (one, two) = ((byte)0, (byte)0);
-        if (op is NetSelect or NetMoveSlot or NetDrop or NetUse && !values.Byte(out one)) return false;
-        if (op is NetMoveSlot or NetDrop or NetUse && !values.Byte(out two)) return false;
+        if (op is NetSelect or NetMoveSlot or NetDrop or NetUse or NetMarketCommand or NetBatFlight && !values.Byte(out one)) return false;
+        if (op is NetMoveSlot or NetDrop or NetUse or NetMarketCommand && !values.Byte(out two)) return false;
         online.WithNetPeer(peer, () => NetAction(op, one, two));
         return true;
     }
@@ -81,6 +89,8 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
                 steps.UseTorch(time);
                 break;
             case NetTrade: steps.ChangeTrade(); break;
+            case NetMarketCommand: village.Market.ApplyMarket((MarketOperation)one, two); break;
+            case NetBatFlight: village.Bats.StartBatFlight(one); break;
         }
     }
 

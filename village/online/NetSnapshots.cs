@@ -139,6 +139,7 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
         online.Movement.NetStopMovement();
         village.Council.ResetCouncil();
         village.Council.CloseCouncilDraft();
+        village.Benches.NetResetCraft();
         online.netRound = round;
         netStrikeEpoch = -1;
         netHasWeather = false;

@@ -160,12 +160,16 @@ public sealed partial class VillageOnline : IVillageOnline
         village.ReadClock();
         // A connection that takes over a held seat counts its inputs from 1 again.
         movement.ForgetMotionPeer(peer);
+        village.Benches.NetReleaseBench(peer);
         commands.Forget(peer);
         seats.NetJoin(peer);
         HurryAll();
     }
 
-    void PeerLeft(int peer) { }
+    void PeerLeft(int peer)
+    {
+        if (NetAuthority) village.Benches.NetReleaseBench(peer);
+    }
 
     void PeerExpired(int peer)
     {
