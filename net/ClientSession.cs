@@ -157,7 +157,7 @@ sealed class ClientSession(Network network, ITransport transport) : Session(netw
     void LoadScene(ref NetReader message)
     {
         if (!message.Text(out var name)) Counters.Count(Drop.Malformed);
-        else if (!Network.App.Scenes.Knows(name)) Counters.Count(Drop.UnknownScene);
+        else if (!Network.MayLoad(name)) Counters.Count(Drop.UnknownScene);
         else
         {
             Network.Tell(SceneEvent.LoadStarted, name);

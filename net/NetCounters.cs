@@ -21,6 +21,9 @@ public enum Drop
     TooManyWaiting,
     PendingTooLong,
 
+    /// Far more than anybody plays with; the client was thrown out.
+    Flood,
+
     /// A client that took in less than it was sent, and was disconnected.
     QueueFull,
 

@@ -18,6 +18,9 @@ public sealed class NetSettings
     /// After so long without a word a link counts as lost.
     public TimeSpan SilenceLimit { get; set; } = TimeSpan.FromSeconds(7);
 
+    /// The only scenes that a server may open, at its clients too.
+    public HashSet<string> Scenes { get; } = new(StringComparer.Ordinal);
+
     /// With these the link is encrypted.
     public DtlsServer? Server { get; set; }
     public DtlsClient? Client { get; set; }

@@ -116,6 +116,7 @@ public sealed class Network : Component
 
     /// Here and on all clients, on top of their other scenes. Says whether there is such a scene.
     public bool LoadScene(string name) => NeedServer().LoadScene(name);
+    internal bool MayLoad(string name) => Settings.Scenes.Contains(name) && App.Scenes.Knows(name);
 
     public NetObject? PlayerObjectOf(ulong client) => Server?.PlayerObjectOf(client);
 

@@ -79,7 +79,7 @@ sealed partial class ServerSession(Network network, ITransport transport) : Sess
 
     public bool LoadScene(string name)
     {
-        if (!Network.App.Scenes.Knows(name)) return false;
+        if (!Network.MayLoad(name)) return false;
         Network.Tell(SceneEvent.LoadStarted, name);
         Network.App.Scenes.Load(name, onTop: true);
         var loaded = Network.App.Scenes.Open.Last(each => each.Name == name);

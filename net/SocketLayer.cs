@@ -30,7 +30,7 @@ abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
     public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
     {
         lock (connecting) { }
-        length = Interlocked.Increment(ref unread) > MostUnread ? 0 : Math.Max(0, TakeIn(from, data, length));
+        length = UdpTransport.IsTooMuch(from) || Interlocked.Increment(ref unread) > MostUnread ? 0 : Math.Max(0, TakeIn(from, data, length));
     }
 
     public sealed override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length)

@@ -1,5 +1,6 @@
 using System.Net;
 using System.Net.Sockets;
+using System.Security.Cryptography;
 using System.Text;
 using LiteNetLib;
 using Pelmora.Net.Dtls;
@@ -22,7 +23,19 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     /// Closing a socket may take so many ms.
     const int SocketEnd = 100;
-    static readonly TimeSpan Farewell = TimeSpan.FromSeconds(1);
+
+    /// A farewell goes on while the other side is heard but has not confirmed everything.
+    static readonly TimeSpan Farewell = TimeSpan.FromSeconds(3);
+    const int Deaf = 1000;
+
+    /// In one frame: datagrams of one client that are read, and messages in them. Honest ones send a few; whoever exceeds
+    /// this by far is thrown out before the others feel it.
+    const int MostDatagrams = 512;
+    const int FarTooMany = 4096;
+
+    /// A knock begins with the stamp that the server gave to this address, or with zeros.
+    const int Stamp = 8;
+    const byte ComeBack = 1;
 
     /// Like no other message, and what a refusal without words says. An empty one would not do: the library keeps those to itself.
     static readonly byte[] end = [0];
@@ -35,11 +48,18 @@ public sealed class UdpTransport : ITransport, INetEventListener
     SocketLayer? layer;
     Task<NetManager?>? dial;
     ITransportEvents events = null!;
+    readonly List<Link> flooding = [];
     int lastLink;
     bool sent;
     volatile bool disposed;
     Task release = Task.CompletedTask;
     long closeBy;
+
+    /// Of a server: what its stamps are made with.
+    readonly byte[] seal = RandomNumberGenerator.GetBytes(32);
+
+    /// Of a client: what it knocks with, until it has been stamped.
+    byte[]? knock;
 
     /// The library would write to the console about every stray packet, and supervisors read that.
     static UdpTransport() => NetDebug.Logger = new Quiet();
@@ -67,7 +87,8 @@ public sealed class UdpTransport : ITransport, INetEventListener
     {
         ClientTrust? trust = null;
         if (settings.Client is { } client && (trust = ClientTrust.Read(client, host)) is null) return false;
-        dial = Task.Run(() => Dial(host, port, request, trust));
+        knock = [.. new byte[Stamp], .. request];
+        dial = Task.Run(() => Dial(host, port, knock, trust));
         return true;
     }
 
@@ -83,7 +104,12 @@ public sealed class UdpTransport : ITransport, INetEventListener
         }
         layer?.Read();
         if (manager is null) return;
+        if (listens)
+            foreach (var link in links.Values)
+                if (Interlocked.Exchange(ref link.Datagrams, link.Messages = 0) > FarTooMany) flooding.Add(link);
         manager.PollEvents();
+        foreach (var link in flooding) ThrowOut(link);
+        flooding.Clear();
         manager.UpdateTime = links.Count > 0 ? Busy : Idle;
     }
 
@@ -155,8 +181,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
                 manager = dialling.IsCompletedSuccessfully ? dialling.Result : null;
             }
             if (manager is null) return;
-            while (manager.GetPeersCount(ConnectionState.Connected | ConnectionState.ShutdownRequested) > 0
-                && Environment.TickCount64 < Volatile.Read(ref closeBy)) await Task.Delay(5);
+            while (Environment.TickCount64 < Volatile.Read(ref closeBy) && SomebodyListens(manager)) await Task.Delay(5);
             manager.Stop(sendDisconnectMessages: true);
         });
     }
@@ -165,6 +190,21 @@ public sealed class UdpTransport : ITransport, INetEventListener
     {
         Volatile.Write(ref closeBy, Environment.TickCount64 + (long)within.TotalMilliseconds - SocketEnd);
         release.Wait(within);
+    }
+
+    static bool SomebodyListens(NetManager manager)
+    {
+        var left = new List<NetPeer>();
+        manager.GetPeers(left, ConnectionState.Connected | ConnectionState.ShutdownRequested);
+        return left.Exists(static each => each.TimeSinceLastPacket < Deaf);
+    }
+
+    void ThrowOut(Link link)
+    {
+        if (!links.ContainsKey(link.Id)) return;
+        counters.Count(Drop.Flood);
+        Close(link.Id, "");
+        events.Closed(link.Id, LinkEnd.Kicked, "");
     }
 
     void INetEventListener.OnConnectionRequest(ConnectionRequest request)
@@ -181,9 +221,22 @@ public sealed class UdpTransport : ITransport, INetEventListener
         if (links.Values.Any(each => request.RemoteEndPoint.Equals(each.Peer))) request.RejectForce();
         else
         {
+            // Reading takes it out.
+            var knock = request.Data.GetRemainingBytesSpan();
+            var stamp = StampFor(request.RemoteEndPoint);
+            if (knock.Length < Stamp)
+            {
+                request.RejectForce();
+                return;
+            }
+            if (settings.Server is null && !knock[..Stamp].SequenceEqual(stamp))
+            {
+                request.RejectForce([ComeBack, .. stamp]);
+                return;
+            }
             var link = new Link(++lastLink) { Request = request };
             links.Add(link.Id, link);
-            events.Requested(link.Id, request.Data.GetRemainingBytesSpan());
+            events.Requested(link.Id, knock[Stamp..]);
             if (disposed) request.RejectForce();
             else if (links.ContainsKey(link.Id) && (link.Peer ?? Accept(link)).ConnectionState != ConnectionState.Connected)
             {
@@ -193,6 +246,11 @@ public sealed class UdpTransport : ITransport, INetEventListener
             }
         }
     }
+
+    /// Whoever gives an address that is not its own never reads this, so it gets in nowhere and nobody else gets our answers.
+    /// Behind encryption the handshake has shown as much.
+    ReadOnlySpan<byte> StampFor(IPEndPoint address) =>
+        HMACSHA256.HashData(seal, (byte[])[.. address.Address.MapToIPv6().GetAddressBytes(), (byte)address.Port, (byte)(address.Port >> 8)]).AsSpan(0, Stamp);
 
     /// Only with the first word for it, or when it may wait: whoever is refused at once gets one datagram back and leaves
     /// nothing behind, so that knocks under false addresses neither fill the server nor bother those who live there.
@@ -217,7 +275,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
     {
         if (disposed) return;
         if (peer.Tag is Link link) links.Remove(link.Id);
-        else if (lastLink > 0) return;
+        else if (lastLink > 0 || IsStamped(peer, info)) return;
         var end = info.Reason switch
         {
             DisconnectReason.RemoteConnectionClose or DisconnectReason.ConnectionRejected or DisconnectReason.Reconnect => LinkEnd.Left,
@@ -227,9 +285,24 @@ public sealed class UdpTransport : ITransport, INetEventListener
         events.Closed((peer.Tag as Link)?.Id ?? 0, end, info.AdditionalData is { } data ? Encoding.UTF8.GetString(data.GetRemainingBytesSpan()).TrimEnd('\0') : "");
     }
 
+    /// The server wants to see the stamp that it has just sent.
+    bool IsStamped(NetPeer server, DisconnectInfo info)
+    {
+        if (knock is null || info.Reason != DisconnectReason.ConnectionRejected || info.AdditionalData is not { AvailableBytes: Stamp + 1 } data || data.PeekByte() != ComeBack) return false;
+        data.GetRemainingBytesSpan()[1..].CopyTo(knock);
+        layer!.Connect(new(server.Address, server.Port), knock);
+        knock = null;
+        return true;
+    }
+
     void INetEventListener.OnNetworkReceive(NetPeer peer, NetPacketReader reader, byte channel, DeliveryMethod method)
     {
         if (disposed || peer.Tag is not Link link) return;
+        if (listens && ++link.Messages > FarTooMany)
+        {
+            ThrowOut(link);
+            return;
+        }
         var road = (method, channel) switch
         {
             (DeliveryMethod.ReliableOrdered, 0) => Channel.Stream,
@@ -310,8 +383,14 @@ public sealed class UdpTransport : ITransport, INetEventListener
         return made;
     }
 
+    /// Comes from the socket's thread. What is too much counts as lost on its way.
+    internal static bool IsTooMuch(IPEndPoint from) => from is NetPeer { Tag: Link { Request: not null } link } && Interlocked.Increment(ref link.Datagrams) > MostDatagrams;
+
     sealed class Link(int id)
     {
+        /// Since the last frame.
+        public int Datagrams, Messages;
+
         /// Reliable bytes under way, and those sent since they were last counted.
         public int Waiting, Uncounted;
 

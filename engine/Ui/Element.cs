@@ -52,6 +52,8 @@ public partial class Element
 
     /// Whether the pointer meets it. Its children are asked on their own.
     public bool Picking { get; set; } = true;
+
+    /// Shown beside it once the pointer rests there, unless the element says the same already.
     public string Tooltip { get; set; } = "";
 
     public void Add(Element child) => Inside.Put(Inside.children.Count, child);

@@ -5,8 +5,13 @@ namespace Pelmora.Engine.Ui;
 public sealed partial class ElementTree
 {
     readonly List<Element> stops = [];
+
+    /// Where Tab goes on: at the element that had the focus last, or that was clicked since.
     Element? last;
     bool byKey = true;
+
+    /// The last that happened came from the keyboard, not from the pointer: whoever works so wants the focus where he goes on.
+    public bool ByKey => byKey;
 
     public Element? Focused { get; private set; }
 
@@ -19,7 +24,7 @@ public sealed partial class ElementTree
         if (element == Focused || element is not null && (element.Tree != this || !element.Focusable || !element.EnabledInTree || !element.Displayed)) return;
         var before = Focused;
         Focused = element;
-        last = element ?? before;
+        if ((element ?? before) is { TabIndex: >= 0 } stop) last = stop;
         if (before is not null)
         {
             before.SetState(ElementState.Focus | ElementState.FocusVisible, false);
@@ -32,7 +37,7 @@ public sealed partial class ElementTree
     }
 
     /// Moves the focus to the next element in tree order that Tab stops at, round and round within `part`. False when there is none.
-    /// From one that has lost it, by being switched off for example, the way goes on where it stood.
+    /// From one that has lost it, by being switched off for example, or from a place that was only clicked, the way goes on there.
     public bool MoveFocus(Element part, bool back)
     {
         stops.Clear();
@@ -48,7 +53,7 @@ public sealed partial class ElementTree
 
         void Collect(Element element)
         {
-            if (element == last && Focused is null) left = stops.Count;
+            if (element == last) left = stops.Count;
             if (element.Resolved is { Display: Display.None } or { Visibility: Visibility.Hidden } || !element.EnabledInTree) return;
             if (element.Focusable && element.TabIndex >= 0) stops.Add(element);
             for (var i = 0; i < element.Children.Count; i++) Collect(element.Children[i]);
@@ -79,7 +84,14 @@ public sealed partial class ElementTree
         if (Focused is ITextInput { } field && Focused.EnabledInTree) field.Compose(text, caret);
     }
 
-    internal void Leaving(Element element) => DropFocus(element);
+    internal void Leaving(Element element)
+    {
+        DropFocus(element);
+        if (!element.Contains(last)) return;
+        var beside = element.Parent!.Children;
+        for (var i = 0; i < beside.Count; i++)
+            if (beside[i] == element) last = i + 1 < beside.Count ? beside[i + 1] : element.Parent;
+    }
 
     internal void DropFocus(Element element)
     {

@@ -51,6 +51,7 @@ public sealed partial class ElementTree
             var focus = target;
             while (focus is { Focusable: false }) focus = focus.Parent;
             Focus(focus, visible: false);
+            last = target ?? last;
         }
         if (target is null) return false;
         Send(target, new PointerDownEvent { Position = position, Button = button, Clicks = clicks, Modifiers = modifiers });

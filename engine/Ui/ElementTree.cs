@@ -81,6 +81,7 @@ public sealed partial class ElementTree
         try { RunSchedule(now); }
         finally { Settle(); }
         if (Focused is { Displayed: false }) Focus(null);
+        ShowTooltip(now);
     }
 
     /// Styles and places as they are by now. When nothing changed this costs next to nothing.

@@ -105,7 +105,7 @@ static class Flex
         {
             to = FitLine(e, from, width);
             var single = from == 0 && to == e.Children.Count;
-            var line = single ? height : LineHeight(e, from, to);
+            var line = single ? height : LineHeight(e, from, to, height);
             var (free, count) = (width, 0);
             for (var i = from; i < to; i++)
                 if (Flows(e.Children[i])) (free, count) = (free - e.Children[i].Box.Main - Margins(e.Children[i]) - (count > 0 ? s.ColumnGap : 0), count + 1);
@@ -254,11 +254,18 @@ static class Flex
         return Limit(Of(c.Width, inner) ?? (align == Align.Stretch ? room : Math.Min(Natural(child), room)), c.MinWidth, c.MaxWidth, inner);
     }
 
-    static float LineHeight(Element e, int from, int to)
+    /// `whole` is the inner height of the parent, as far as it is known: shares of it count then.
+    static float LineHeight(Element e, int from, int to, float whole = float.NaN)
     {
         var height = 0f;
         for (var i = from; i < to; i++)
-            if (Flows(e.Children[i])) height = Math.Max(height, Outer(e.Children[i], HeightAt(e.Children[i], e.Children[i].Box.Main)));
+        {
+            var child = e.Children[i];
+            if (!Flows(child)) continue;
+            var c = child.Now;
+            var tall = c.Height.Unit == StyleUnit.Percent && !float.IsNaN(whole) ? Limit(c.Height.Value / 100 * whole, c.MinHeight, c.MaxHeight, whole) : HeightAt(child, child.Box.Main);
+            height = Math.Max(height, Outer(child, tall));
+        }
         return height;
     }
 

@@ -38,6 +38,9 @@ public class Label : Element
         return new(width, block.LinesAt(width) * block.LineHeight);
     }
 
+    /// Only a part of the text has room.
+    public bool Shortened => Tree is not null && Now.TextOverflow == TextOverflow.Ellipsis && NaturalWidth() > ContentRect.Width + 0.5f;
+
     protected internal override float NaturalWidth() => text.Length == 0 ? 0 : MathF.Ceiling(Block().NaturalWidth - 0.01f);
     protected internal override float LeastWidth() => text.Length == 0 ? 0 : MathF.Ceiling(Block().LeastWidth() - 0.01f);
     protected internal override float HeightAt(float width) => text.Length == 0 ? 0 : Block().LinesAt(width) * Block().LineHeight;

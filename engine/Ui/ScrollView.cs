@@ -9,6 +9,7 @@ public sealed class ScrollView : Element
 
     readonly ScrollBar bar;
     float value;
+    bool atEnd;
 
     public ScrollView(string classes = "") : base(classes)
     {
@@ -18,7 +19,7 @@ public sealed class ScrollView : Element
         AddPart(bar = new(this));
         Focusable = true;
         TabIndex = -1;
-        On<FocusInEvent>(message => { if (message.Target != this && Content.Contains(message.Target)) Reveal(message.Target); });
+        On<FocusInEvent>(message => { if (message.Target != this && Content.Contains(message.Target) && Tree is { Refilling: false }) Reveal(message.Target); });
     }
 
     public override string Kind => "scroll-view";
@@ -26,15 +27,26 @@ public sealed class ScrollView : Element
 
     public Element Content { get; } = new("scroll-content");
 
+    /// Whether the arrow keys scroll it, too. Not where they also move a character.
+    public bool Arrows { get; set; } = true;
+
     /// How far down it is scrolled, from 0 to `HighValue`.
     public float Value
     {
         get => value;
         set
         {
+            atEnd = false;
             this.value = Box.Placed ? Math.Clamp(value, 0, HighValue) : Math.Max(0, value);
             Content.Style.TranslateY = -MathF.Round(this.value);
         }
+    }
+
+    /// Shows the end, and goes on doing so while the content grows, also unseen, until it is scrolled.
+    public void ToEnd()
+    {
+        Value = HighValue;
+        atEnd = true;
     }
 
     public float HighValue { get; private set; }
@@ -50,7 +62,8 @@ public sealed class ScrollView : Element
     protected internal override void OnPlaced()
     {
         HighValue = MathF.Ceiling(Math.Max(0, Content.Box.Height - ContentRect.Height - 0.5f));
-        if (value > HighValue) Value = HighValue;
+        if (atEnd) ToEnd();
+        else if (value > HighValue) Value = HighValue;
         Classes.Set("scrolls", HighValue > 0);
     }
 
@@ -63,8 +76,8 @@ public sealed class ScrollView : Element
             case KeyDownEvent { Control: false, Alt: false, Command: false } key:
                 Value = key.Key switch
                 {
-                    Key.Up => value - KeyStep,
-                    Key.Down => value + KeyStep,
+                    Key.Up when Arrows => value - KeyStep,
+                    Key.Down when Arrows => value + KeyStep,
                     Key.PageUp => value - ContentRect.Height * 0.9f,
                     Key.PageDown => value + ContentRect.Height * 0.9f,
                     Key.Home => 0,

@@ -67,7 +67,8 @@ sealed class UiPainter : IDisposable
         {
             canvas.Save();
             canvas.Translate(x + content.X, y + content.Y);
-            if (opacity < 1) canvas.SaveLayer(Fill(Color.White));
+            // No larger than the element: one over the whole screen would cost more than all that is drawn in it.
+            if (opacity < 1) canvas.SaveLayer(SKRect.Create(-content.X, -content.Y, element.Box.Width, element.Box.Height), Fill(Color.White));
             canvas.DrawPicture(picture);
             if (opacity < 1) canvas.Restore();
             canvas.Restore();

@@ -94,7 +94,9 @@ public sealed partial class StyleCompiler
         switch (name)
         {
             case "border-top-color" or "border-right-color" or "border-bottom-color" or "border-left-color":
-                settings[StyleProperty.BorderColor] = Colour(value);
+                var colour = Colour(value);
+                if (settings.TryGetValue(StyleProperty.BorderColor, out var before) && before != colour) throw Error("a border has the same colour on all sides");
+                settings[StyleProperty.BorderColor] = colour;
                 return;
             case "border-top-style" or "border-right-style" or "border-bottom-style" or "border-left-style" or "outline-style":
                 return; // every line is solid

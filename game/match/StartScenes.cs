@@ -1,5 +1,6 @@
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
+using Pelmora.Modes.Social;
 using Pelmora.Net;
 using Pelmora.Presentation;
 using Pelmora.Shell;
@@ -17,6 +18,7 @@ public static class StartScenes
         app.Scenes.Register(Lobby, BuildLobby);
         app.Scenes.Register(MatchServer, BuildMatchServer);
         app.Scenes.Register(MainHall.Name, MainHall.Build);
+        app.Scenes.Register(SocialStation.Name, SocialStation.Build);
         AtmosphericArtCatalog.Register(app);
         PelmoraUI.Register(app);
     }
@@ -41,7 +43,12 @@ public static class StartScenes
     static SceneObject Manager(Scene scene, Action<MatchSession>? prepare = null)
     {
         var manager = scene.Create("Network");
-        manager.Add<Network>(network => network.Templates.Add(NetTemplates.Player, PlayerTemplate.Make));
+        manager.Add<Network>(network =>
+        {
+            network.Templates.Add(NetTemplates.Player, PlayerTemplate.Make);
+            network.Templates.Add(SocialBody.Template, SocialBody.Make);
+            network.Settings.Scenes.UnionWith(Hobrin.GameMode.All.Select(mode => mode.Scene));
+        });
         manager.Add(prepare);
         return manager;
     }

@@ -87,6 +87,18 @@ public sealed partial class PelmoraUI
         }
     }
 
+    /// Beside the room a click does what it does, and the keyboard stays with the game: the next Space must not do it again.
+    void GiveBackKeys(UiEvent message)
+    {
+        if (document.Tree.ByKey || document.Focused is not (Engine.Ui.Button or ScrollView)) return;
+        for (var up = message.Target; up is not null; up = up.Parent)
+            if (up == hud || up.Classes.Has("action-sheet"))
+            {
+                document.Root.Focus();
+                return;
+            }
+    }
+
     static bool IsOpenList(Element element) => element.Classes.Has(DropDown.ListClass);
 
     bool FocusLiesIn(Func<Element, bool> kind)

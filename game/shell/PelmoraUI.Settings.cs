@@ -121,8 +121,11 @@ public sealed partial class PelmoraUI
     void ApplyScale()
     {
         var usual = App.Resources.Load<PanelSettings>("UI/PelmoraPanelSettings")!.Scale;
-        document.Scale = UIScale is >= 0.5f and <= 4 ? UIScale : usual;
+        document.Scale = (UIScale is >= 0.5f and <= 4 ? UIScale : usual) * Growth(App.Window.Width, App.Window.Height);
     }
+
+    /// In windows beyond the largest that the screens are laid out for, all of it grows along.
+    static float Growth(int width, int height) => Math.Max(1, Math.Min(width / 1920f, height / 1080f));
 
     static string NameOf(int width, int height) => $"{width} × {height}";
 }

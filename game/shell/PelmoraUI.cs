@@ -20,6 +20,7 @@ public sealed partial class PelmoraUI : Component
     readonly Element shade = new("modal-shade") { Name = "modal-shade" };
     Element world = null!, hud = null!, screens = null!, modal = null!;
     UiPanel document = null!;
+    (int Width, int Height) scaledFor;
 
     static Shared Mine => App.Current.State<Shared>();
 
@@ -71,6 +72,11 @@ public sealed partial class PelmoraUI : Component
         notification.Picking = false;
         Show(notification, false);
         root.On<KeyDownEvent>(HearKey, EventPhase.Down);
+        foreach (var layer in (Element[])[hud, screens])
+        {
+            layer.On<ClickEvent>(GiveBackKeys);
+            layer.On<PointerDownEvent>(GiveBackKeys);
+        }
         ApplyPreferences();
 
         Element Layer(string name)
@@ -79,6 +85,13 @@ public sealed partial class PelmoraUI : Component
             (layer.Name, layer.Picking) = (name, false);
             return layer;
         }
+    }
+
+    protected override void OnUpdate()
+    {
+        if (scaledFor == (App.Window.Width, App.Window.Height)) return;
+        scaledFor = (App.Window.Width, App.Window.Height);
+        ApplyScale();
     }
 
     protected override void OnDestroy()

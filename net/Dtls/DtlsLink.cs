@@ -21,6 +21,7 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
     readonly byte[] flight = new byte[SendLimit];
     int recordLength, recordSize, flightLength;
     DtlsTransport? secure;
+    volatile bool given;
 
     /// Of the hello that began this association: the same one again is a late copy.
     public byte[] HelloRandom { get; init; } = [];
@@ -32,7 +33,14 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
     /// While hands are being shaken. What is too much will be sent again.
     public void Feed(ReadOnlySpan<byte> datagram)
     {
-        if (datagram.Length is > RecordHeader and <= ReceiveLimit) handshake.TryAdd(datagram.ToArray());
+        if (datagram.Length is > RecordHeader and <= ReceiveLimit && !given) handshake.TryAdd(datagram.ToArray());
+    }
+
+    /// Others need its place.
+    public void GiveUp()
+    {
+        given = true;
+        handshake.TryAdd([]);
     }
 
     /// The record that carries `plain`, written to `into`; both may be the same memory.
@@ -80,7 +88,8 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
             record.AsSpan(0, length).CopyTo(buffer);
             return length;
         }
-        if (!handshake.TryTake(out var datagram, waitMillis == 0 ? Timeout.Infinite : waitMillis) || datagram.Length > buffer.Length) return -1;
+        if (given) throw new IOException("Others need its place.");
+        if (!handshake.TryTake(out var datagram, waitMillis == 0 ? Timeout.Infinite : waitMillis) || given || datagram.Length > buffer.Length) return -1;
         datagram.CopyTo(buffer);
         return datagram.Length;
     }

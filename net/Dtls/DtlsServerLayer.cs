@@ -11,15 +11,21 @@ sealed class DtlsServerLayer : DtlsLayer
     const int MostLinks = 256;
     const long Forgotten = 14_000;
 
+    /// Strangers' hellos that are answered in a second, first ones and those that bring a cookie back: whoever writes
+    /// thousands must not take the time of those who play. The others will be repeated.
+    const int MostHellos = 400;
+
     /// A client hello in one datagram: record and message header, version, then 32 random bytes.
     const int RandomAt = 27;
     const int RandomLength = 32;
+    const int SessionAt = RandomAt + RandomLength;
 
     readonly ServerCredentials credentials;
     readonly DtlsVerifier verifier;
     readonly ConcurrentDictionary<(IPAddress, int), DtlsLink> links = new();
+    readonly int[] hellos = new int[2];
     int handshakes;
-    long nextSweep;
+    long nextSweep, helloSecond;
 
     public DtlsServerLayer(ServerCredentials credentials, NetCounters counters) : base(counters)
     {
@@ -55,13 +61,18 @@ sealed class DtlsServerLayer : DtlsLayer
     /// The first hello is answered with a cookie, and only the second one, which brings it back, begins something.
     void Greet(IPEndPoint from, ReadOnlySpan<byte> hello)
     {
+        if (!Spare(hello))
+        {
+            Counters.Count(Drop.TooManyWaiting);
+            return;
+        }
         var to = new IPEndPoint(from.Address, from.Port);
         byte[] id = [.. to.Address.GetAddressBytes(), (byte)to.Port, (byte)(to.Port >> 8)];
         DtlsRequest? request;
         try { request = verifier.VerifyRequest(id, hello.ToArray(), 0, hello.Length, new CookieSender(this, to)); }
         catch (IOException) { request = null; }
         if (request is null) return;
-        if (links.Count >= MostLinks || Volatile.Read(ref handshakes) >= MostHandshakes || TakesTooMuch(to.Address))
+        if (links.Count >= MostLinks || TakesTooMuch(to.Address) || Volatile.Read(ref handshakes) >= MostHandshakes && !MakeRoom(to.Address))
         {
             // It will knock again.
             Counters.Count(Drop.TooManyWaiting);
@@ -71,6 +82,30 @@ sealed class DtlsServerLayer : DtlsLayer
         var link = new DtlsLink(this, to) { HelloRandom = hello.Slice(RandomAt, RandomLength).ToArray() };
         links[(to.Address, to.Port)] = link;
         new Thread(() => Accept(link, to, request)) { IsBackground = true, Name = "DTLS handshake" }.Start();
+    }
+
+    /// Each kind has its own share, so that a flood of first hellos does not keep out who was answered before it.
+    bool Spare(ReadOnlySpan<byte> hello)
+    {
+        var second = Environment.TickCount64 / 1000;
+        if (second != helloSecond)
+        {
+            helloSecond = second;
+            hellos.AsSpan().Clear();
+        }
+        var cookieAt = SessionAt + 1 + (hello.Length > SessionAt ? hello[SessionAt] : 0);
+        return ++hellos[hello.Length > cookieAt && hello[cookieAt] > 0 ? 1 : 0] <= MostHellos;
+    }
+
+    /// Whoever has begun most without ending it loses the oldest, unless that is the newcomer's own address.
+    bool MakeRoom(IPAddress newcomer)
+    {
+        var most = links.Where(static each => !each.Value.IsOpen).GroupBy(static each => each.Key.Item1).MaxBy(static each => each.Count());
+        if (most is null || most.Count() < 2 || most.Key.Equals(newcomer)) return false;
+        var (address, oldest) = most.MinBy(static each => each.Value.LastUse);
+        oldest.GiveUp();
+        links.TryRemove(new(address, oldest));
+        return true;
     }
 
     /// Half of everything is for others: who begins handshakes and never ends them keeps out only himself.

@@ -1,3 +1,4 @@
+using System.Globalization;
 using Google.Protobuf;
 using Pelmora.HobrinProtocol.V1;
 
@@ -31,6 +32,16 @@ public sealed partial class IncidentAuthority : MatchRules
         public long IncidentTtlMs { get; init; } = 300_000;
         public long RepairDurationMs { get; init; } = 2_000;
         public string ActiveCircuit { get; init; } = "";
+
+        /// What no match can be played with, in a sentence that names the value; none when all is well.
+        public string? Fault =>
+            Outside("natural delay", NaturalDelayMs, 0, 120_000)
+            ?? Outside("incident's time to live", IncidentTtlMs, 1_000, 900_000)
+            ?? Outside("repair's duration", RepairDurationMs, 100, 10_000)
+            ?? (ActiveCircuit is "" or "alpha" or "beta" ? null : $"The active circuit is \"{ActiveCircuit}\"; there are only \"alpha\" and \"beta\".");
+
+        static string? Outside(string what, long ms, long least, long most) => ms >= least && ms <= most ? null
+            : string.Create(CultureInfo.InvariantCulture, $"The {what} is {ms} ms; it must be {least} to {most} ms.");
     }
 
     public sealed record Participant
@@ -47,9 +58,7 @@ public sealed partial class IncidentAuthority : MatchRules
     public IncidentAuthority(string matchId, ScenarioConfiguration? configuration = null) : base(matchId, "Expected match GUID.")
     {
         scenario = configuration ?? new();
-        if (scenario.NaturalDelayMs is < 0 or > 120_000 || scenario.IncidentTtlMs is < 1_000 or > 900_000
-            || scenario.RepairDurationMs is < 100 or > 10_000 || scenario.ActiveCircuit is not ("" or "alpha" or "beta"))
-            throw new ArgumentException("Invalid trusted incident configuration.");
+        if (scenario.Fault is not null) throw new ArgumentException("Invalid trusted incident configuration.");
         activeCircuit = scenario.ActiveCircuit.Length > 0 ? scenario.ActiveCircuit
             : circuits[System.Security.Cryptography.RandomNumberGenerator.GetInt32(circuits.Length)];
         state = new()

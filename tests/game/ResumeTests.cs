@@ -1,46 +1,13 @@
 using System.Text.Json;
 using Hobrin;
 using Pelmora.Engine;
-using Pelmora.Net;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Modes.Social;
 
 namespace Pelmora.Match;
 
 public class ResumeTests
 {
-    /// Just enough of a social player's channel to leave, to drop and to come back.
-    sealed class Channel : NetComponent, ISocialChannel
-    {
-        Call credential = null!, acknowledge = null!, leave = null!, left = null!;
-
-        public string Self => SceneObject.Get<HobrinCharacter>()!.HobrinId;
-        public bool CanMove => true;
-        public bool Eliminated => false;
-        public ulong ConnectionGeneration => 1;
-        public bool ExplicitLeaveAcknowledged { get; private set; }
-
-        MatchSession Session => Object.Network.SceneObject.Get<MatchSession>()!;
-
-        protected override void OnWake()
-        {
-            credential = ToOwner(Delivery.Reliable, (ulong _, ref NetReader reader) =>
-            {
-                if (reader.Text(out var text) && reader.Int64(out var expiry) && reader.UInt64(out var generation))
-                    Session.AcceptResumeCredential(Self, generation, text, expiry);
-            });
-            acknowledge = ToServer(Delivery.Reliable, (ulong sender, ref NetReader reader) =>
-            {
-                if (reader.UInt64(out var generation)) Session.AcknowledgeResume(Self, generation, sender);
-            });
-            leave = ToServer(Delivery.Reliable, (ulong _, ref NetReader _) => { Session.RevokeResume(Self); left.Send(); });
-            left = ToOwner(Delivery.Reliable, (ulong _, ref NetReader _) => ExplicitLeaveAcknowledged = true);
-        }
-
-        public void SendResumeCredential(string text, long expiresAtUnixMs, ulong generation) =>
-            credential.Send(credential.Begin().Text(text).Int64(expiresAtUnixMs).UInt64(generation));
-        public void AcknowledgeResumeCredential(ulong generation) => acknowledge.Send(acknowledge.Begin().UInt64(generation));
-        public void RequestExplicitLeave() => leave.Send();
-    }
-
     sealed class Rules : ISocialRules
     {
         public bool GameOver { get; set; }
@@ -51,18 +18,10 @@ public class ResumeTests
     static Station SocialMatch()
     {
         var station = new Station(MatchSession.Social, 4);
-        Prepare(station.Server);
         station.Server.Session.SocialRules = new Rules();
         station.Web.Answer = request => request.Path.EndsWith("/resume") ? (200, Json.Write(Exchange(station, request.Body))) : (200, "");
         return station;
     }
-
-    static void Prepare(Side side) => side.Network.Templates.Add(NetTemplates.Player, scene =>
-    {
-        var made = PlayerTemplate.Make(scene);
-        made.SceneObject.Add<Channel>();
-        return made;
-    });
 
     /// What the lobby service makes of a credential.
     static JoinInfo Exchange(Station station, string body)
@@ -78,11 +37,20 @@ public class ResumeTests
     static Side Player(Station station)
     {
         var client = station.Client();
-        Prepare(client);
         client.App.Do(() => client.Session.Connect(station.Admission()));
         station.Until(() => client.Session.HasPrivateResumeCredential);
+        LetMove(station, client);
         return client;
     }
+
+    /// What the rules would tell a player who may walk.
+    static void LetMove(Station station, Side client) => station.Server.App.Do(() =>
+    {
+        var channel = station.Server.Character(client.Network.LocalClientId)!.SceneObject.Get<NetworkSocialMatch>()!;
+        channel.Deliver(new SocialMatchStateObservation { MatchId = Station.MatchId });
+        channel.Deliver(new SocialOwnStateObservation { MatchId = Station.MatchId, HobrinId = channel.Self, ConnectionGeneration = 1, CanMove = true });
+        channel.Deliver(new SocialVisibleWorldObservation { MatchId = Station.MatchId, RecipientHobrinId = channel.Self, ServerRevision = 1 });
+    });
 
     static void Drop(Station station, Side client)
     {

@@ -119,7 +119,6 @@ sealed class Side
             Environment = variables, Time = station.Time, Output = output,
         });
         StartScenes.Register(App);
-        App.Scenes.Register(MatchSession.Social, _ => { });
         App.Start(scene);
         Session = App.Scenes.First<MatchSession>()!;
         Network = App.Scenes.First<Network>()!;

@@ -98,7 +98,7 @@ public class LobbyTests
     [InlineData("{\"displayName\":\"x\"}", 400, "invalid_version")]
     [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"--data\",\"protocolVersion\":\"4\"}", 400, "invalid_version")]
     [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"1\",\"protocolVersion\":\"4\",\"maxPlayers\":17}", 400, "invalid_max_players")]
-    [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"1\",\"protocolVersion\":\"4\",\"gameMode\":\"SocialDeduction\"}", 501, "mode_not_available")]
+    [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"1\",\"protocolVersion\":\"4\",\"gameMode\":\"SocialDeduction\",\"maxPlayers\":3}", 400, "invalid_max_players")]
     [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"1\",\"protocolVersion\":\"4\",\"gameMode\":\"Chess\"}", 400, "invalid_game_mode")]
     public async Task BadWishesOpenNoRoom(string wish, int status, string code)
     {

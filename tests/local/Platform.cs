@@ -17,7 +17,7 @@ sealed class Platform : IAsyncDisposable
         web.BaseAddress = new(service.Address);
     }
 
-    public static Platform With(RunGame run, Settings? settings = null) => new(run, settings ?? new() { Social = true });
+    public static Platform With(RunGame run, Settings? settings = null) => new(run, settings ?? new());
 
     public static Platform With(Func<FakeServer, Task<int>> script, Settings? settings = null)
     {
@@ -27,7 +27,7 @@ sealed class Platform : IAsyncDisposable
             var server = new FakeServer(options, variables, said, kill);
             lock (servers) servers.Add(server);
             return await script(server);
-        }, settings ?? new() { Social = true }) { Servers = servers };
+        }, settings ?? new()) { Servers = servers };
     }
 
     public LocalService Service => service;

@@ -107,6 +107,7 @@ sealed class Side
         App.Scenes.Register("Hall", scene => scene.Create("hall"));
         App.Start("Lobby");
         Network!.Settings.Transport = transport;
+        Network.Settings.Scenes.Add("Hall");
         Network.Templates.Add(NetTemplates.Player, scene =>
         {
             var made = Figure.Make(scene, "player");

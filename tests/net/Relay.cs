@@ -39,6 +39,14 @@ sealed class Relay : IDisposable
     /// All clients look like one to the server: a new one like the old one started anew.
     public bool OneAddress { get; set; }
 
+    /// As if the first client had sent it: what anybody can do who writes a false address on a datagram.
+    public void Forge(ReadOnlySpan<byte> datagram)
+    {
+        Socket way;
+        lock (ways) way = ways.Values.First();
+        way.SendTo(datagram, server);
+    }
+
     /// Where the server sees the clients.
     public IPAddress Address { get; set; } = IPAddress.Loopback;
 

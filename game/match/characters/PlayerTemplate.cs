@@ -2,6 +2,9 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
+using Pelmora.Modes;
+using Pelmora.Modes.Social;
+using Pelmora.Modes.Station;
 using Pelmora.Net;
 
 namespace Pelmora.Match;
@@ -28,8 +31,15 @@ public static class PlayerTemplate
         var motor = root.Add<CharacterMotor2D>();
         root.Add<PlayerInputSource>(input => input.Enabled = false);
         root.Add<NetworkRoomMembership>();
+        root.Add<SocialVisibilityMember>();
+        root.Add<NetworkSocialMatch>();
+        root.Add<NetworkCooperation>();
+        root.Add<NetworkInvestigation>();
+        root.Add<NetworkStationSignals>();
         root.Add<NetworkCharacter>();
         root.Add<NetworkNameplate>();
+        root.Add<CooperativeClientUI>();
+        root.Add<IncidentClientUI>();
 
         var visual = scene.Create("Visual", root);
         visual.Add<SpriteRenderer>();

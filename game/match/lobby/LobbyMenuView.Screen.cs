@@ -9,7 +9,6 @@ namespace Pelmora.Match;
 // The screen before a match, and the small bar during one. Both follow the state above in every frame.
 public sealed partial class LobbyMenuView
 {
-    const string SocialMode = "Social Deduction · 4–6", SandboxMode = "Sandbox / Investigation";
     const int CodeLength = 6;
 
     static readonly Color mast = new Color32(6, 42, 36), brass = new Color32(225, 187, 124);
@@ -32,8 +31,6 @@ public sealed partial class LobbyMenuView
     protected override void OnWake()
     {
         session = SceneObject.Get<MatchSession>();
-        // Until this program can play a social match, a newcomer's first room is one that works.
-        if (!App.Scenes.Knows(MatchSession.Social)) GameMode = MatchSession.Sandbox;
         observatory = App.Resources.Load<Sprite>("UI/Observatory");
         // The picture is large: while the window opens it can be unpacked.
         if (App.HasGraphics && !App.Batch) Task.Run(() => observatory?.Texture.Image);
@@ -143,9 +140,9 @@ public sealed partial class LobbyMenuView
         PelmoraUI.Text("Crew manifest", "heading", column);
         name = PelmoraUI.Field("Player name", PlayerName, text => PlayerName = text, 24, column);
         roomName = PelmoraUI.Field("Room name", NewRoomName, text => NewRoomName = text, 48, column);
-        mode = new DropDown("Mode", [SocialMode, SandboxMode], ModeText);
+        mode = new DropDown("Mode", [.. Hobrin.GameMode.All.Select(each => each.Title)], ModeText);
         mode.Classes.Add("vertical-field");
-        mode.Changed += text => GameMode = text == SocialMode ? MatchSession.Social : MatchSession.Sandbox;
+        mode.Changed += text => GameMode = Hobrin.GameMode.All.First(each => each.Title == text).Name;
         column.Add(mode);
         create = PelmoraUI.Button("Create room", Create, "primary", column);
 
@@ -177,7 +174,7 @@ public sealed partial class LobbyMenuView
         }, "danger", card);
     }
 
-    string ModeText => GameMode == MatchSession.Social ? SocialMode : SandboxMode;
+    string ModeText => (Hobrin.GameMode.Find(GameMode) ?? Hobrin.GameMode.Sandbox).Title;
 
     void ShowLobby()
     {
@@ -237,7 +234,7 @@ public sealed partial class LobbyMenuView
             var card = PelmoraUI.Element("room-card row", roomList);
             var text = PelmoraUI.Element("grow", card);
             PelmoraUI.Text(room.displayName, "room-name", text);
-            var kind = room.gameMode == MatchSession.Social ? "Social" : "Sandbox";
+            var kind = (Hobrin.GameMode.Find(room.gameMode) ?? Hobrin.GameMode.Sandbox).Kind;
             PelmoraUI.Text($"{room.roomCode} · {kind} · {room.currentPlayers}/{room.maxPlayers} · {room.status}", "muted", text);
             var enter = PelmoraUI.Button("Join", () => Join(room.roomCode), "", card);
             enter.Name = room.roomCode;

@@ -30,6 +30,21 @@ partial class MatchSession
 
     public bool TryGetApprovedPlayer(ulong client, out JoinTicketClaims claims) => approvals.TryGetValue(client, out claims!);
     public int ApprovedJoinOrder(ulong client) => spawnSlots.GetValueOrDefault(client, int.MaxValue);
+
+    /// The characters of all connected players, once for each participant: of two connections the later one counts.
+    public IEnumerable<NetworkCharacter> ApprovedPlayers
+    {
+        get
+        {
+            var characters = new OrderedDictionary<string, NetworkCharacter>(StringComparer.Ordinal);
+            foreach (var client in network.ConnectedClientIds)
+                if (approvals.ContainsKey(client) && network.PlayerObjectOf(client)?.SceneObject.Get<NetworkCharacter>() is { IsSpawned: true, AuthoritativeHobrinId.Length: > 0 } character
+                    && !(characters.TryGetValue(character.AuthoritativeHobrinId, out var other) && other.OwnerClientId > client))
+                    characters[character.AuthoritativeHobrinId] = character;
+            return characters.Values;
+        }
+    }
+
     public int CosmeticIndexOf(ulong client) => spawnSlots.GetValueOrDefault(client) % Cosmetics;
     public int CosmeticIndexForHobrin(string hobrin) => (registry?.Find(hobrin)?.Slot ?? 0) % Cosmetics;
 

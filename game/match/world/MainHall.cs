@@ -3,6 +3,7 @@ using Pelmora.Engine;
 using Pelmora.Engine.Audio;
 using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
+using Pelmora.Modes.Station;
 using Pelmora.Presentation;
 
 namespace Pelmora.Match;
@@ -10,12 +11,9 @@ namespace Pelmora.Match;
 /// "MainHallMultiplayer": the main hall, a passage and engineering, where cooperative matches are played.
 public static class MainHall
 {
-    public const string Name = "MainHallMultiplayer";
+    public static string Name => Hobrin.GameMode.Sandbox.Scene;
 
-    static readonly FloorPlan plan = new(
-        (new(-6.27f, -3.4f), new(6.27f, 2.6f)),
-        (new(-0.9f, -5), new(0.9f, -3.4f)),
-        (new(-4.2f, -9), new(4.2f, -5)));
+    static readonly FloorPlan plan = new(StationFloors.MainHall);
 
     public static void Build(Scene scene)
     {
@@ -33,11 +31,18 @@ public static class MainHall
 
         var things = new SpriteSheet(scene.App.Resources, "Art/Things");
         new House(scene, "Art/MainHall", things).Sky(scene);
-        Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f));
-        Thing(scene, "Diagnostic terminal", things["Diagnostics"], new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f));
-        Thing(scene, "Cooling control", things["Cooling"], new(-0.8f, -6), "engineering-cooling-01", RoomId.Engineering, new(0.6f, 0.3f));
-        Thing(scene, "Calibration console", things["Calibration"], new(0.8f, -6), "engineering-calibration-01", RoomId.Engineering, new(0.6f, 0.3f));
-        House.Stand(scene, "Signal console", things["Telegraph"], new(0, 2.3f));
+        Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f))
+            .Add<IncidentTerminal2D>().Configure(IncidentTerminalKind.Security);
+        Thing(scene, "Diagnostic terminal", things["Diagnostics"], new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f))
+            .Add<CooperativeTerminal2D>().Configure(CooperativeTerminalKind.Diagnostic);
+        Thing(scene, "Cooling control", things["Cooling"], new(-0.8f, -6), "engineering-cooling-01", RoomId.Engineering, new(0.6f, 0.3f))
+            .Add<IncidentTerminal2D>().Configure(IncidentTerminalKind.Cooling);
+        Thing(scene, "Calibration console", things["Calibration"], new(0.8f, -6), "engineering-calibration-01", RoomId.Engineering, new(0.6f, 0.3f))
+            .Add<CooperativeTerminal2D>().Configure(CooperativeTerminalKind.Calibration);
+        House.Stand(scene, "Signal console", things["Telegraph"], new(0, 2.3f)).SceneObject.Add<SignalConsole>();
+        var rules = scene.Create("Rules");
+        rules.Add<CooperativeSession>();
+        rules.Add<IncidentSession>();
 
         var eye = scene.Create("Main camera");
         eye.Position = new(0, 0, -10);

@@ -1,0 +1,263 @@
+using System.Text;
+using Google.Protobuf;
+using Hobrin.Protocol.Standard.Communication.V1;
+using Pelmora.Engine;
+using Pelmora.Engine.Input;
+using Pelmora.Engine.Ui;
+using Pelmora.Modes;
+using Pelmora.Shell;
+
+namespace Pelmora.Presentation;
+
+/// The chat of a match. Whatever is said counts as its sender's claim. A screen whose character an agent drives shows nobody's secrets.
+sealed class CommunicationPanel : IDisposable
+{
+    const int MostLetters = 512, MostBytes = 512, MostSent = 16, LifeMs = 300_000;
+
+    /// Whoever has scrolled up further than this is reading: new messages leave the log where it is.
+    const float NearEnd = 28;
+
+    sealed class Outgoing
+    {
+        public required string Correlation, Text, Channel;
+        public string MessageId = "", Status = "Pending";
+        public long ExpiresAt, SentAt, AcceptedAt;
+        public ulong Sequence;
+    }
+
+    sealed record Row(MessageReceivedEvent? Received, Outgoing? Own, long At, ulong Sequence, string Key);
+
+    readonly NetworkCooperation owner;
+    readonly bool social;
+    readonly ScrollView log = new("chat-log");
+    readonly Button newer, send;
+    readonly DropDown channel = new("Channel", []), recipient = new("To", []);
+    readonly Toggle sensitive = new("Private task content");
+    readonly TextField composer = new("", "", MostLetters, manyLines: true);
+    readonly Label receipt;
+    readonly List<Outgoing> sent = [];
+    readonly List<string> recipients = [];
+    string signature = "?", peersSignature = "?", preparedScope = "";
+    CommunicationPeersObservation? peersSeen;
+    bool visible, human, stale = true;
+    long receivedSeen, nextEnd;
+    int bytesShown = -1;
+    Scheduled? pendingScroll;
+
+    public CommunicationPanel(NetworkCooperation endpoint, Element parent, bool socialMode)
+    {
+        (owner, social) = (endpoint, socialMode);
+        Root = PelmoraUI.Element("chat", parent);
+        Root.Add(log);
+        newer = PelmoraUI.Button("New messages ↓", () => { ToBottom(); Unread = 0; }, "quiet", Root);
+        PelmoraUI.Show(newer, false);
+
+        var area = PelmoraUI.Element("chat-composer", Root);
+        var routing = PelmoraUI.Element("row wrap chat-routing", area);
+        foreach (var choice in (DropDown[])[channel, recipient])
+        {
+            choice.Classes.Add("channel");
+            choice.Changed += _ => UpdateSend();
+            routing.Add(choice);
+        }
+        if (!social) area.Add(sensitive);
+        composer.Classes.Add("chat-compose-text");
+        composer.Changed += _ => UpdateSend();
+        composer.On<KeyDownEvent>(HearKey, EventPhase.Down);
+        area.Add(composer);
+        var row = PelmoraUI.Element("row wrap", area);
+        receipt = PelmoraUI.Text("", "chat-receipt grow", row);
+        send = PelmoraUI.Button("Send", Send, "primary", row);
+
+        log.On<WheelEvent>(_ => pendingScroll?.Cancel(), EventPhase.Down);
+        log.On<PointerDownEvent>(_ => pendingScroll?.Cancel(), EventPhase.Down);
+        log.On<KeyDownEvent>(key => { if (key.Key is Key.Up or Key.Down or Key.Home or Key.End or Key.PageUp or Key.PageDown) pendingScroll?.Cancel(); });
+        owner.PermittedEvent += OnEvent;
+    }
+
+    public Element Root { get; }
+
+    /// Messages that came while nobody saw the panel.
+    public int Unread { get; private set; }
+
+    public void Tick(bool isVisible, bool isHuman)
+    {
+        // What came in the meantime could not be scrolled to: what is not shown has no height.
+        if (isVisible && !visible) ToBottom();
+        stale |= isHuman != human || owner.MessageCount != receivedSeen;
+        (visible, human) = (isVisible, isHuman);
+        RefreshPeers();
+        Unread = visible ? 0 : Unread + (int)Math.Max(0, owner.MessageCount - receivedSeen);
+        receivedSeen = owner.MessageCount;
+
+        var now = App.Current.Clock.UtcMs;
+        if (stale || now >= nextEnd) ShowMessages(now);
+        composer.Enabled = human && channel.Choices.Count > 0;
+        PelmoraUI.Show(recipient, channel.Value == "direct");
+        UpdateSend();
+    }
+
+    void ShowMessages(long now)
+    {
+        stale = false;
+        sent.RemoveAll(each => each.ExpiresAt <= now);
+        nextEnd = sent.Select(each => each.ExpiresAt).Concat(owner.Inbox.Select(each => each.ExpiresAtUnixMs)).Where(end => end > now).DefaultIfEmpty(long.MaxValue).Min();
+        var rows = Rows(now);
+        var text = new StringBuilder().Append(human);
+        foreach (var row in rows) text.Append('|').Append(row.Key).Append(':').Append(row.At).Append(':').Append(row.Sequence).Append(':').Append(row.Own?.Status);
+        if (text.ToString() is var seen && seen == signature) return;
+        signature = seen;
+        Redraw(rows);
+    }
+
+    /// Puts a private message to somebody into the composer.
+    public void Prepare(string hobrinId, string text, bool privateContent, string? scope)
+    {
+        RefreshPeers();
+        channel.SetSilently("direct");
+        Choose(hobrinId);
+        composer.SetSilently(text);
+        sensitive.SetSilently(privateContent);
+        preparedScope = scope ?? "";
+        composer.Focus();
+    }
+
+    public void Dispose()
+    {
+        pendingScroll?.Cancel();
+        owner.PermittedEvent -= OnEvent;
+        Root.Remove();
+    }
+
+    List<Row> Rows(long now)
+    {
+        var rows = new List<Row>();
+        foreach (var message in owner.Inbox)
+        {
+            if (message.ExpiresAtUnixMs <= now) continue;
+            if (message.SenderHobrinId == owner.Self && sent.Find(each => each.Correlation == message.CorrelationId) is { } echo)
+            {
+                if (message.ServerUnixMs > 0) echo.AcceptedAt = message.ServerUnixMs;
+                (echo.MessageId, echo.Sequence) = (message.MessageId, message.ServerSequence);
+            }
+            else rows.Add(new(message, null, message.ServerUnixMs, Late(message.ServerSequence), message.MessageId));
+        }
+        foreach (var own in sent)
+            rows.Add(new(null, own, own.AcceptedAt > 0 ? own.AcceptedAt : own.SentAt, Late(own.Sequence), own.MessageId.Length > 0 ? own.MessageId : own.Correlation));
+        return [.. rows.OrderBy(row => row.At).ThenBy(row => row.Sequence).ThenBy(row => row.Key, StringComparer.Ordinal)];
+
+        static ulong Late(ulong sequence) => sequence == 0 ? ulong.MaxValue : sequence;
+    }
+
+    void Redraw(List<Row> rows)
+    {
+        var (value, high) = (log.Value, log.HighValue);
+        log.Clear();
+        foreach (var (received, own, _, _, _) in rows)
+        {
+            var message = PelmoraUI.Element(own is null ? "message" : "message own", log);
+            PelmoraUI.Text(own is null ? $"{owner.DisplayName(received!.SenderHobrinId)} · {received.ChannelId} · player claim" : $"You · {own.Channel} · player claim · {own.Status}", "muted", message);
+            PelmoraUI.Text(own is not null ? human ? own.Text : "[Own submitted message]" : received!.Sensitive && !human ? "[Private task content]" : received.Text, "message-content", message);
+        }
+        if (rows.Count == 0) PelmoraUI.Text("No messages yet. Share what you observed; distinguish evidence from suspicion.", "muted", log);
+        if (high - value <= NearEnd) ToBottom();
+        else
+        {
+            ScrollLater(() => log.Value = value);
+            PelmoraUI.Show(newer, visible);
+        }
+    }
+
+    void ToBottom() => ScrollLater(() =>
+    {
+        log.Value = log.HighValue;
+        PelmoraUI.Show(newer, false);
+    });
+
+    /// Once the new lines have their places.
+    void ScrollLater(Action scroll)
+    {
+        pendingScroll?.Cancel();
+        pendingScroll = log.After(30, scroll);
+    }
+
+    void RefreshPeers()
+    {
+        var peers = owner.Peers;
+        if (ReferenceEquals(peers, peersSeen)) return;
+        peersSeen = peers;
+        var seen = string.Join('|', peers.AllowedChannels) + "|" + string.Join('|', peers.Peers.Select(peer => peer.HobrinId + peer.DisplayName));
+        if (seen == peersSignature) return;
+        peersSignature = seen;
+        var (chosen, writing) = (RecipientId, composer.Value.Length > 0);
+        channel.Choices = [.. peers.AllowedChannels];
+        if (channel.Index < 0) channel.SetSilently(writing ? "" : channel.Choices.FirstOrDefault() ?? "");
+        recipients.Clear();
+        var others = peers.Peers.Where(peer => peer.HobrinId != owner.Self).ToList();
+        recipients.AddRange(others.Select(peer => peer.HobrinId));
+        recipient.Choices = [.. others.Select(peer => $"{peer.DisplayName} · {Short(peer.HobrinId)}")];
+        Choose(recipients.Contains(chosen) || writing ? chosen : recipients.FirstOrDefault() ?? "");
+    }
+
+    /// Somebody who is not there leaves the choice open: what was written for one person goes to no other.
+    void Choose(string hobrin) => recipient.SetSilently(recipients.IndexOf(hobrin) is >= 0 and var at ? recipient.Choices[at] : "");
+
+    string RecipientId => recipient.Index is >= 0 and var at ? recipients[at] : "";
+
+    static string Short(string id) => id.Length >= 7 ? id[..6] : id;
+
+    void UpdateSend()
+    {
+        var bytes = Encoding.UTF8.GetByteCount(composer.Value);
+        send.Enabled = human && bytes is > 0 and <= MostBytes && !string.IsNullOrWhiteSpace(composer.Value) && channel.Index >= 0 && (channel.Value != "direct" || RecipientId.Length > 0);
+        if (bytes == bytesShown) return;
+        bytesShown = bytes;
+        receipt.Text = $"{bytes}/{MostBytes} bytes · ⌘/Ctrl+Enter";
+        receipt.Classes.Set("over", bytes > MostBytes);
+    }
+
+    void Send()
+    {
+        UpdateSend();
+        if (!send.Enabled) return;
+        var (correlation, now) = (Guid.NewGuid().ToString("N"), App.Current.Clock.UtcMs);
+        if (!owner.Submit(new SendMessageCommand
+        {
+            MatchId = owner.Peers.MatchId, ChannelId = channel.Value, RecipientHobrinId = channel.Value == "direct" ? RecipientId : "", Text = composer.Value,
+            CorrelationId = correlation, TtlMs = LifeMs, Sensitive = !social && sensitive.Value,
+            TaskId = social ? "" : preparedScope.Length > 0 ? preparedScope : owner.TaskState.TaskId,
+        }))
+        {
+            PelmoraUI.Toast("Message could not be submitted.");
+            return;
+        }
+        sent.Add(new() { Correlation = correlation, Text = composer.Value, Channel = channel.Value, SentAt = now, ExpiresAt = now + LifeMs });
+        if (sent.Count > MostSent) sent.RemoveAt(0);
+        (composer.Value, preparedScope, stale) = ("", "", true);
+        composer.Focus();
+        ToBottom();
+    }
+
+    void OnEvent(IMessage message)
+    {
+        if (message is not MessageDeliveryResultEvent result || sent.Find(each => each.Correlation == result.CorrelationId) is not { } own) return;
+        stale = true;
+        if (result is { Stage: MessageDeliveryStage.ServerAccepted, ServerUnixMs: > 0 }) own.AcceptedAt = result.ServerUnixMs;
+        if (result.MessageId.Length > 0) own.MessageId = result.MessageId;
+        own.Status = result.Stage switch
+        {
+            MessageDeliveryStage.Rejected => "Rejected: " + result.ReasonCode,
+            MessageDeliveryStage.ServerAccepted => "Server accepted",
+            MessageDeliveryStage.ClientReceived => "Receiving client acknowledged",
+            _ => "Pending",
+        };
+    }
+
+    void HearKey(KeyDownEvent key)
+    {
+        if (key.Key is not (Key.Enter or Key.KeypadEnter) || !key.Control && !key.Command || PelmoraUI.IMEComposing) return;
+        Send();
+        key.Stop();
+        key.PreventDefault();
+    }
+}

@@ -1,0 +1,186 @@
+using System.Numerics;
+using Google.Protobuf;
+using Hobrin.Protocol.Standard.Communication.V1;
+using Pelmora.Engine;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Modes;
+using Pelmora.Modes.Station;
+
+namespace Pelmora.Match;
+
+/// Both tasks of the station modes, played by clients against a real match server.
+public class StationModesTests
+{
+    static readonly Vector2 atSecurity = new(-1, -0.65f), atDiagnostic = new(1, -0.65f), atCooling = new(-0.25f, -6.54f), atCalibration = new(0.25f, -6.54f);
+
+    static T Part<T>(Side side) where T : Component => side.Own!.SceneObject.Get<T>()!;
+    static NetworkCooperation Talk(Side side) => Part<NetworkCooperation>(side);
+    static NetworkInvestigation Duty(Side side) => Part<NetworkInvestigation>(side);
+
+    /// A command's correlation and match id are those of every other.
+    static void Send(Side side, IMessage command)
+    {
+        command.Descriptor.FindFieldByName("correlation_id").Accessor.SetValue(command, Guid.NewGuid().ToString("N"));
+        command.Descriptor.FindFieldByName("match_id").Accessor.SetValue(command, Station.MatchId);
+        Assert.True(side.App.Do(() => command.Descriptor.File.Name.Contains("incidents") ? Duty(side).Submit(command) : Talk(side).Submit(command)));
+    }
+
+    static void Put(Station station, Side side, Vector2 middle)
+    {
+        var character = station.Server.Character(side.Network.LocalClientId)!;
+        station.Server.App.Do(() => character.SceneObject.Position = new(middle - PlayerTemplate.CapsuleOffset, 0));
+        station.Seconds(0.5);
+    }
+
+    static (Side Ada, Side Mori) Pair(Station station)
+    {
+        var (ada, mori) = (station.Joined("Ada"), station.Joined("Mori"));
+        station.Until(() => Talk(ada).Peers.Peers.Count == 2 && Talk(mori).Peers.Peers.Count == 2);
+        return (ada, mori);
+    }
+
+    static void PassOn(Station station, Side from, Side to, string text, string task)
+    {
+        Send(from, new SendMessageCommand { ChannelId = "direct", RecipientHobrinId = Talk(to).Self, Text = text, TtlMs = 300_000, Sensitive = true, TaskId = task });
+        station.Until(() => Talk(from).ClientReceivedCount == 1);
+        Assert.Equal(text, Talk(to).Inbox.Last().Text);
+    }
+
+    [Fact]
+    public void TwoPeopleCalibrate()
+    {
+        using var station = new Station();
+        var (ada, mori) = Pair(station);
+        Put(station, ada, atDiagnostic);
+        Put(station, mori, atCalibration);
+        station.Seconds(2);
+        Send(ada, new StartCalibrationCommand { TechnicianHobrinId = Talk(mori).Self });
+        station.Until(() => Talk(mori).TaskState.Status == CalibrationStatus.AwaitingDiagnostic);
+        Send(ada, new InspectDiagnosticCommand { TaskId = Talk(ada).TaskState.TaskId });
+        station.Until(() => Talk(ada).PrivateDiagnostic is not null);
+        Assert.Null(Talk(mori).PrivateDiagnostic);
+        var code = Talk(ada).PrivateDiagnostic!.AuthorizationCode;
+        PassOn(station, ada, mori, code, Talk(ada).TaskState.TaskId);
+        Send(mori, new SubmitCalibrationCommand { TaskId = Talk(mori).TaskState.TaskId, AuthorizationCode = code });
+        station.Until(() => Talk(ada).Progress.Status == CalibrationStatus.Completed);
+        Assert.Null(Talk(ada).PrivateDiagnostic);
+        Assert.Contains("HOBRIN_CALIBRATION", station.Server.Log);
+        Assert.DoesNotContain(code, station.Server.Log);
+    }
+
+    [Fact]
+    public void TwoPeopleClearUpAnIncident()
+    {
+        using var station = new Station();
+        var (engineer, sheriff) = Pair(station);
+        station.Until(() => Duty(engineer).HasOwnState && Duty(sheriff).HasOwnState);
+        Send(engineer, new SelectRoleCommand { Role = CrewRole.Engineer });
+        Send(sheriff, new SelectRoleCommand { Role = CrewRole.Sheriff });
+        Put(station, engineer, atCooling);
+        Put(station, sheriff, atSecurity);
+        station.Until(() => Duty(sheriff).Cooling.IncidentStatus == IncidentStatus.Active);
+        var incident = Duty(engineer).Cooling.IncidentId;
+        Send(engineer, new InspectCoolingCommand { IncidentId = incident });
+        Send(sheriff, new InspectSecurityRecordsCommand { IncidentId = incident });
+        station.Until(() => Duty(engineer).HasEvidence && Duty(sheriff).HasEvidence);
+        var found = engineer.App.Do(() => Duty(engineer).CaptureOwnView().Diagnostic);
+        PassOn(station, engineer, sheriff, IncidentClientUI.Share(found), incident);
+
+        var records = Duty(sheriff).CaptureOwnView().Security;
+        Send(sheriff, new SubmitInvestigationReportCommand
+        {
+            IncidentId = incident, ProposedOrigin = ProposedOrigin.MechanicalFailure, Explanation = "Nobody was there.",
+            SupportingEvidenceIds = { found.Provenance.EvidenceId, records.Provenance.EvidenceId, records.Records.First(record => record.CircuitRef == found.CircuitRef).RecordId },
+        });
+        Send(engineer, new RepairCoolingCommand { IncidentId = incident, DiagnosticEvidenceId = found.Provenance.EvidenceId });
+        station.Until(() => Duty(sheriff).Cooling.IncidentStatus == IncidentStatus.Resolved);
+        Assert.Equal((1, 1), (Duty(engineer).RepairCompletedCount, Duty(sheriff).ReportsValidatedCount));
+        station.Seconds(0.5);
+        Assert.False(Duty(engineer).HasEvidence || Duty(sheriff).HasEvidence);
+        Assert.Contains("HOBRIN_INCIDENT report hobrin=", station.Server.Log);
+    }
+
+    /// Sixteen programs in one process: nobody's messages go astray, and a leaver does not stop the others.
+    [Fact]
+    public void SixteenPlayAndOneLeaves()
+    {
+        using var station = new Station(players: 16);
+        var crew = Enumerable.Range(0, 16).Select(number => station.Joined("Hobrin " + number)).ToList();
+        station.Until(() => crew.TrueForAll(side => Talk(side).Peers.Peers.Count == 16 && Duty(side).HasOwnState));
+        Put(station, crew[0], atDiagnostic);
+        Send(crew[0], new StartCalibrationCommand { TechnicianHobrinId = Talk(crew[1]).Self });
+        station.Until(() => crew.TrueForAll(side => Talk(side).Progress.Status == CalibrationStatus.AwaitingDiagnostic));
+        Assert.Empty(Talk(crew[2]).TaskState.TaskId);
+        crew[1].App.Do(crew[1].Network.Shutdown);
+        station.Until(() => Talk(crew[0]).Progress.Status == CalibrationStatus.Cancelled && Talk(crew[0]).Peers.Peers.Count == 15);
+        station.Seconds(2);
+        Send(crew[0], new StartCalibrationCommand { TechnicianHobrinId = Talk(crew[2]).Self });
+        station.Until(() => Talk(crew[2]).Progress.Status == CalibrationStatus.AwaitingDiagnostic);
+    }
+
+    /// The newer connection plays; the match goes on for everybody.
+    [Fact]
+    public void AParticipantOnTwoConnectionsCountsOnce()
+    {
+        using var station = new Station();
+        var (ada, mori) = Pair(station);
+        var again = station.Client();
+        var claims = station.Claims("Mori") with { hobrinId = Talk(mori).Self };
+        again.App.Do(() => again.Session.Connect(Station.Admission(claims)));
+        station.Until(() => again.Own is not null && Talk(again).Peers.Peers.Count == 2);
+        Send(ada, new SendMessageCommand { ChannelId = "direct", RecipientHobrinId = Talk(mori).Self, Text = "Here?", TtlMs = 60_000 });
+        station.Until(() => Talk(ada).ClientReceivedCount == 1);
+        Assert.Equal((0, 1), (Talk(mori).MessageCount, Talk(again).MessageCount));
+    }
+
+    [Fact]
+    public void WithoutATerminalTheRestGoesOn()
+    {
+        using var station = new Station();
+        var (ada, mori) = Pair(station);
+        station.Server.App.Scenes.All<CooperativeTerminal2D>()[0].Enabled = false;
+        Put(station, ada, atDiagnostic);
+        Send(ada, new StartCalibrationCommand { TechnicianHobrinId = Talk(mori).Self });
+        station.Until(() => Talk(ada).LastAction == "Start · terminal_unavailable");
+        Send(ada, new SendMessageCommand { ChannelId = "station", Text = "Broken!", TtlMs = 60_000 });
+        station.Until(() => Talk(mori).MessageCount == 1);
+    }
+
+    [Fact]
+    public void ACrowdOfCommandsReachesNobody()
+    {
+        using var station = new Station();
+        var ada = station.Joined();
+        station.Until(() => Duty(ada).HasOwnState);
+        for (var i = 0; i < 12; i++) Send(ada, new SelectRoleCommand { Role = i % 2 == 0 ? CrewRole.Engineer : CrewRole.Crew });
+        station.Seconds(1);
+        var answers = 0;
+        Duty(ada).PermittedEvent += _ => answers++;
+        station.Seconds(1);
+        Assert.Equal(0, answers);
+        Assert.False(ada.App.Do(() => Duty(ada).Submit(new SelectRoleCommand { CorrelationId = new('x', 2049) })));
+    }
+
+    [Theory]
+    [InlineData("{}", null)]
+    [InlineData("{\"naturalDelayMs\":200000}", "200000")]
+    [InlineData("{\"activeCircuit\":\"gamma\"}", "gamma")]
+    [InlineData("{\"seed\":\"one\"}", "seed")]
+    [InlineData("null", "not an object")]
+    [InlineData("{\"seed\":", "not JSON")]
+    [InlineData("large", "4096")]
+    public void ScenarioFile(string text, string? named)
+    {
+        var folder = Directory.CreateTempSubdirectory("pelmora-scenario-").FullName;
+        File.WriteAllText(Path.Combine(folder, Station.MatchId + ".json"), text == "large" ? new string(' ', 4097) : text);
+        using var station = new Station(instead: new() { ["HOBRIN_INCIDENT_CONFIG_DIRECTORY"] = folder });
+        var ada = station.Joined();
+        station.Until(() => Duty(ada).HasOwnState);
+        Send(ada, new SelectRoleCommand { Role = CrewRole.Engineer });
+        station.Until(() => Duty(ada).LastAction.Length > 0);
+        Assert.Equal(named is null ? "role_selected" : "configuration_unavailable", Duty(ada).LastAction);
+        Assert.Equal(named is not null, station.Server.Log.Contains("HOBRIN_INCIDENT configuration_invalid"));
+        if (named is not null) Assert.Contains(named, station.Server.Log.Split('\n').First(line => line.StartsWith("This match stays")));
+        Directory.Delete(folder, true);
+    }
+}

@@ -1,0 +1,46 @@
+using System.Numerics;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Modes.Station;
+using static Pelmora.Modes.Station.StationSignalRules;
+
+namespace Pelmora.Match;
+
+public class StationSignalTests
+{
+    [Theory]
+    [InlineData(true, true, true, 2.5600000000000005, 10, 10, 10, 1, Rejection.None)]
+    [InlineData(false, true, true, 1, 10, 0, 0, 1, Rejection.Unavailable)]
+    [InlineData(true, false, true, 1, 10, 0, 0, 1, Rejection.NotAuthorized)]
+    [InlineData(true, true, false, 1, 10, 0, 0, 1, Rejection.NotAuthorized)]
+    [InlineData(true, true, true, 99, 10, 0, 0, 3, Rejection.InvalidAction)]
+    [InlineData(true, true, true, 2.57, 10, 0, 0, 2, Rejection.TooFar)]
+    [InlineData(true, true, true, double.NaN, 10, 0, 0, 2, Rejection.TooFar)]
+    [InlineData(true, true, true, 1, 10, 10.1, 0, 2, Rejection.Cooldown)]
+    [InlineData(true, true, true, 1, 10, 0, double.NaN, 2, Rejection.Cooldown)]
+    public void WhoMaySend(bool console, bool approved, bool inHall, double distance, double now, double owner, double station, byte kind, Rejection expected) =>
+        Assert.Equal(expected, Validate(console, approved, inHall, distance, now, owner, station, kind));
+
+    [Fact]
+    public void EverybodyHearsANotice()
+    {
+        using var station = new Station();
+        var (ada, mori) = (station.Joined("Ada"), station.Joined("Mori"));
+        var character = station.Server.Character(ada.Network.LocalClientId)!;
+        void Ask(StationSignalKind kind) => ada.App.Do(() => ada.Own!.SceneObject.Get<NetworkStationSignals>()!.Request(kind));
+        string Status() => ada.Own!.SceneObject.Get<NetworkStationSignals>()!.InteractionStatus;
+        SignalConsole Console(Side side) => side.App.Do(() => SignalConsole.Current!);
+
+        Ask(StationSignalKind.UrgentRecall);
+        station.Until(() => Status() == "Move closer to the Signal Console.");
+        station.Server.App.Do(() => character.SceneObject.Position = new(new Vector2(0.3f, 1.5f), 0));
+        station.Seconds(0.6);
+        Ask(StationSignalKind.UrgentRecall);
+        station.Until(() => Status() == "Station confirmed: Urgent Recall");
+        station.Until(() => Console(mori).ReceivedSignalCount == 1);
+        Ask(StationSignalKind.RoutineNotice);
+        station.Until(() => Status() == "Please wait two seconds between signals.");
+        Assert.Equal("All available personnel must return to Main Hall immediately.", Console(mori).LastReceivedSignal!.Message);
+        Console(mori).ReceiveAuthoritativeSignal(Console(mori).LastReceivedSignal!);
+        Assert.Equal(1ul, Console(mori).ReceivedSignalCount);
+    }
+}
