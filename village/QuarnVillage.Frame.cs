@@ -13,10 +13,7 @@ public sealed partial class QuarnVillage
     protected override void OnUpdate()
     {
         if (!Built) return;
-        Clock.Now = Scene.Time;
-        Clock.Delta = App.Clock.Delta;
-        Clock.Unscaled = App.Clock.FrameTime;
-        Clock.Frame = App.Clock.FrameNumber;
+        ReadClock();
         var (time, dt, keys) = (Clock.Now, Clock.Delta, App.Input.Keyboard);
         Touch?.PollMobileControls();
         if (PlainView)
@@ -59,9 +56,19 @@ public sealed partial class QuarnVillage
         ShowWorld(dt, time);
     }
 
+    /// What arrives over the network comes before the frame's own steps, and has its time, too.
+    internal void ReadClock()
+    {
+        Clock.Now = Scene.Time;
+        Clock.Delta = App.Clock.Delta;
+        Clock.Unscaled = App.Clock.FrameTime;
+        Clock.Frame = App.Clock.FrameNumber;
+    }
+
     /// The world waits while the council sits; only the view can be turned.
     void CouncilFrame(double time, double dt, Keyboard? keys)
     {
+        Benches.LeaveBench();
         UpdateView(dt, Council.Writing || Council.councilTextKeyFrame == Clock.Frame ? null : keys);
         PoseSuspendedVillage();
         if (Council.Gathering)
@@ -126,7 +133,7 @@ public sealed partial class QuarnVillage
     }
 
     /// Brings everything that is only seen up to date.
-    void ShowWorld(double dt, double time)
+    internal void ShowWorld(double dt, double time)
     {
         var who = Cast.Acting;
         var watched = Clearing.CouncilPortraitFigure(Watched);
@@ -148,7 +155,7 @@ public sealed partial class QuarnVillage
     Resident? Watched => Council.CouncilSpectating ? Council.ObservedSurvivor() : Cast.Acting.localResident;
 
     /// A council has stopped everybody where he stands; the view may turn all the same.
-    void PoseSuspendedVillage()
+    internal void PoseSuspendedVillage()
     {
         foreach (var person in Cast.residents)
         {
@@ -164,14 +171,14 @@ public sealed partial class QuarnVillage
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
 
-    void UpdateView(double dt, Keyboard? keys)
+    internal void UpdateView(double dt, Keyboard? keys)
     {
         if (!View.UpdateView(dt, keys)) return;
         if (netHeadlessWorld || PlainView || dt == 0) Scenery.PoseStanding(everything: true);
         if (dt == 0 && !PlainView) FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
 
-    void UpdateCamera(double dt)
+    internal void UpdateCamera(double dt)
     {
         var (who, other) = (Cast.Acting, Cast.secondTraveller);
         var companion = other is null || Conditions.ResidentFallen(other.localResident) ? (Vector2?)null : other.feet;
@@ -180,7 +187,7 @@ public sealed partial class QuarnVillage
     }
 
     /// A guest is told the weather.
-    void UpdateNightSky(double dt, double time, bool preview) =>
+    internal void UpdateNightSky(double dt, double time, bool preview) =>
         Sky.UpdateNightSky(dt, time, preview, mayRoll: !(Online.NetGuest && Online.netHasWeather), Cast.Acting.feet);
 
     static bool Pressed(Keyboard? keys, Key key) => keys?.Pressed(key) == true;

@@ -28,6 +28,10 @@ public static class StartScenes
         });
         var village = scene.Create("Village");
         if (flat) village.Add<QuarnFlatVillage>();
-        village.Add<QuarnVillage>(it => it.villageCamera = camera);
+        village.Add<QuarnVillage>(it =>
+        {
+            it.villageCamera = camera;
+            if (flat) it.Online = new VillageOnline(it);
+        });
     }
 }

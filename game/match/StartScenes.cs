@@ -20,6 +20,7 @@ public static class StartScenes
         app.Scenes.Register(MainHall.Name, MainHall.Build);
         app.Scenes.Register(SocialStation.Name, SocialStation.Build);
         AtmosphericArtCatalog.Register(app);
+        AtmosphericPresentationHost.Register(app);
         PelmoraUI.Register(app);
     }
 

@@ -29,14 +29,18 @@ sealed class TinyVillage : IDisposable
 
     readonly StringWriter output = new();
 
-    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null, bool handheld = false, bool plain = false)
+    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null, MovedTime? time = null, Dictionary<string, string>? variables = null, Net.ITransport? transport = null,
+        bool handheld = false, bool plain = false)
     {
-        App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = new Dictionary<string, string>(), Time = Time, Output = output, Handheld = handheld });
+        Time = time ?? new();
+        App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = variables ?? [], Time = Time, Output = output, Handheld = handheld });
+        App.State<RoomService>().Transport = transport;
         App.Resources.Register("QuarnFlat/Buildings/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Objects/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Creatures/Drawings", () => """{"drawings":[]}""");
         resources?.Invoke(App.Resources);
-        App.Scenes.Register("Village", scene =>
+        var name = transport is null ? "Village" : StartScenes.Flat;
+        App.Scenes.Register(name, scene =>
         {
             var camera = scene.Create("Camera").Add<Camera>(camera => camera.Size = 4);
             var thing = scene.Create("Village");
@@ -44,6 +48,7 @@ sealed class TinyVillage : IDisposable
             Village = thing.Add<QuarnVillage>(village =>
             {
                 village.villageCamera = camera;
+                if (transport is not null) village.Online = new VillageOnline(village);
                 village.Assets = _ =>
                 {
                     var draft = new VillageAssetsDraft(layout ?? Layout());
@@ -52,11 +57,11 @@ sealed class TinyVillage : IDisposable
                 };
             });
         });
-        App.Start("Village");
+        App.Start(name);
         Tick();
     }
 
-    public MovedTime Time { get; } = new();
+    public MovedTime Time { get; }
     public App App { get; }
     public QuarnVillage Village { get; private set; } = null!;
     public string Log => output.ToString();
@@ -94,11 +99,15 @@ sealed class TinyVillage : IDisposable
         public byte[] Trails = Enumerable.Repeat((byte)1, 200 * 150).ToArray();
         public List<Drawing> List = [.. Drawings.ReplaceLineEndings("\n").Replace("FallenTrunk\n", "FallenTrunk ").Split('\n').SelectMany(Read)];
         public Texture? Owners = Picture(1, 1);
+        Texture paths = Picture(800, 600);
+
+        /// For rules that need places further away; the layout must say the same.
+        public void Resize(int width, int height) => (paths, Trails) = (Picture(width, height), [.. Enumerable.Repeat((byte)1, width / 4 * (height / 4))]);
 
         internal VillageAssets Finish() => new()
         {
             layout = Layout, runeClearings = Clearings, hareTrails = Trails,
-            paths = Picture(800, 600), ground = new(Picture(800, 600)), lanternLight = new(Picture(1, 1)), lightOwners = Owners,
+            paths = paths, ground = new(Picture(800, 600)), lanternLight = new(Picture(1, 1)), lightOwners = Owners,
             drawings = List, inkShader = new("Ink", ""), weatherShader = new("Weather", ""),
         };
 

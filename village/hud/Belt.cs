@@ -21,7 +21,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 
     public void ForgetHudPress() => (hudDragged, hudPointerSlot) = (false, -1);
 
-    /// The seal fills as runes are taken; another traveller's belt is there at once.
+    /// The seal fills as runes are taken, and the highlight glides to the pocket in hand; another traveller's belt is there at once.
     public void Ease(double elapsed)
     {
         var who = village.Cast.Acting;
@@ -35,9 +35,16 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
             ForgetHudPress();
         }
         runeImprint = VillageView.Towards(runeImprint, runes, (float)(4.5 * elapsed));
+        var (ease, held) = (Math.Clamp(1 - (float)Math.Exp(-19 * elapsed), 0, 1), ActiveSlot);
+        if (held >= 0)
+        {
+            if (pocketFocus < 0 || pocketHighlight < 0.03f) pocketFocus = held;
+            pocketFocus += (held - pocketFocus) * ease;
+        }
+        pocketHighlight += ((held >= 0 ? 1 : 0) - pocketHighlight) * ease;
     }
 
-    public void UpdatePockets(VillageHud hud, Keyboard? keys, Mouse? mouse, float w, float h, double elapsed)
+    public void UpdatePockets(VillageHud hud, Keyboard? keys, Mouse? mouse, float w, float h)
     {
         if (keys?.Pressed(Key.F2) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
         {
@@ -51,13 +58,6 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
             ForgetHudPress();
         }
         UpdatePress(hud.Pointer, mouse, BeltBounds(w, h));
-        var (ease, held) = (Math.Clamp(1 - (float)Math.Exp(-19 * elapsed), 0, 1), ActiveSlot);
-        if (held >= 0)
-        {
-            if (pocketFocus < 0 || pocketHighlight < 0.03f) pocketFocus = held;
-            pocketFocus += (held - pocketFocus) * ease;
-        }
-        pocketHighlight += ((held >= 0 ? 1 : 0) - pocketHighlight) * ease;
     }
 
     void UpdatePress(Vector2 pointer, Mouse? mouse, Rect belt)

@@ -41,6 +41,15 @@ public sealed class HudKit
         painter.Tint = Color.White;
     }
 
+    /// Until the result is disposed everything is drawn from this point on, `scale` times as large, and `clip` keeps it inside.
+    public GuiPainter.Kept Into(float x, float y, float scale = 1, Rect? clip = null)
+    {
+        var kept = painter.Keep();
+        painter.Transform = new Matrix3x2(scale, 0, 0, scale, x, y) * painter.Transform;
+        if (clip is not null) painter.Clip = clip;
+        return kept;
+    }
+
     /// Whether a character can be typed and read.
     public bool Knows(char letter)
     {
@@ -214,8 +223,14 @@ public sealed class HudKit
         return true;
     }
 
-    /// A part of a sheet, in pixels from its top left.
-    public void DrawCut(Texture sheet, Rect source, Rect target) => DrawCut(sheet, source.X, source.Y, source.Width, source.Height, target);
+    /// A part of a sheet, given in its pixels from the top left corner.
+    public void DrawCut(Texture sheet, Rect part, Rect target, Color tint)
+    {
+        var before = painter.Tint;
+        painter.Tint = tint;
+        DrawCut(sheet, part.X, part.Y, part.Width, part.Height, target);
+        painter.Tint = before;
+    }
 
     void DrawCut(Texture sheet, float x, float y, float w, float h, Rect target) =>
         painter.Draw(sheet, new(x / sheet.Width, 1 - (y + h) / sheet.Height, w / sheet.Width, h / sheet.Height), target);

@@ -39,7 +39,7 @@ public sealed class TouchDrawing(TouchLayouts layouts, HudKit kit)
     void DrawTouchFitting(Rect destination, Rect source)
     {
         if (!sought) (thumbstickInk, sought) = (App.Current.Resources.Load<Texture>(Sheet), true);
-        if (thumbstickInk is not null) kit.DrawCut(thumbstickInk, source, destination);
+        if (thumbstickInk is not null) kit.DrawCut(thumbstickInk, source, destination, Color.White);
     }
 
     void DrawTouchStamp(string glyph, float x, float y, Color color)

@@ -76,9 +76,17 @@ public sealed class VillageHud
         }
         else if (!Market.UpdateMarketInput(this, w, h, keys, click) && !book.Update(this, keys, click, w, h))
         {
-            belt.UpdatePockets(this, keys, mouse, w, h, elapsed);
+            belt.UpdatePockets(this, keys, mouse, w, h);
             return;
         }
+        ForgetHudPress();
+    }
+
+    /// Before a guest has seen its village only the room menu can be used.
+    public void WaitForVillage(Keyboard? keys, Mouse? mouse)
+    {
+        var (_, w, h) = Frame(mouse);
+        village.Online.HandleOnlineMenu(this, keys, mouse, w, h);
         ForgetHudPress();
     }
 
@@ -116,7 +124,7 @@ public sealed class VillageHud
         else if (village.Council.councilPhase != CouncilPhase.None) Council.DrawCouncilHud(this, w, h);
         else if (village.Benches.work.bench is not null)
         {
-            Bench.DrawCraftGame(this, w, h);
+            Bench.DrawCraftGame(w, h);
             return false;
         }
         else if (Market.MarketOpen) Market.DrawMarketHud(this, w, h);

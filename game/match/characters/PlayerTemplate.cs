@@ -4,8 +4,9 @@ using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
 using Pelmora.Modes;
 using Pelmora.Modes.Social;
-using Pelmora.Modes.Station;
+using Pelmora.Modes.StationModes;
 using Pelmora.Net;
+using Pelmora.Presentation;
 
 namespace Pelmora.Match;
 
@@ -38,6 +39,7 @@ public static class PlayerTemplate
         root.Add<NetworkStationSignals>();
         root.Add<NetworkCharacter>();
         root.Add<NetworkNameplate>();
+        root.Add<SocialClientUI>();
         root.Add<CooperativeClientUI>();
         root.Add<IncidentClientUI>();
 

@@ -1,7 +1,9 @@
 using System.Numerics;
 using System.Text;
 using Pelmora.Engine.Drawing;
+using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
+using Pelmora.Presentation;
 using Pelmora.Shell;
 
 namespace Pelmora.Match;
@@ -11,7 +13,7 @@ public sealed partial class LobbyMenuView
 {
     const int CodeLength = 6;
 
-    static readonly Color mast = new Color32(6, 42, 36), brass = new Color32(225, 187, 124);
+    static readonly Color mast = new Color32(6, 42, 36);
 
     MatchSession? session;
     Sprite? observatory;
@@ -74,7 +76,7 @@ public sealed partial class LobbyMenuView
     {
         root = PelmoraUI.Element("lobby-backdrop", screens);
         // Ornaments can wait until the first frame is out.
-        root.After(1, () => root.Paint = PaintOrbits);
+        root.After(1, () => root.Paint = StarChart.Paint);
         var shell = PelmoraUI.Element("lobby-shell", root);
         BuildMast(PelmoraUI.Element("observatory-mast", shell));
 
@@ -84,20 +86,6 @@ public sealed partial class LobbyMenuView
         BuildExpeditions(PelmoraUI.Element("lobby-column", columns));
         BuildManifest(PelmoraUI.Element("lobby-column", columns));
         status = PelmoraUI.Text(Status, "muted", shell);
-    }
-
-    /// What a large window shows around the menu: the rings of a star chart, each with a planet on its way.
-    static void PaintOrbits(Painter painter)
-    {
-        var center = new Vector2(painter.Width / 2, painter.Height * 1.1f);
-        for (var ring = 0; ring < 7; ring++)
-        {
-            var radius = painter.Width * (0.34f + 0.075f * ring);
-            // Width 0 is the thinnest line there is. Wider ones of this size would cost more than all the rest of the screen.
-            painter.Arc(center, radius, 180, 180, 0, brass.WithAlpha(0.11f));
-            var (sine, cosine) = MathF.SinCos(MathF.PI * (ring % 2 == 0 ? 1.16f + 0.025f * ring : 1.88f - 0.03f * ring));
-            painter.Disc(center + radius * new Vector2(cosine, sine), 3 + ring % 3 * 1.5f, brass.WithAlpha(0.3f));
-        }
     }
 
     /// The strip at the top: a picture that comes out of the dark to the right of the name.
@@ -131,7 +119,14 @@ public sealed partial class LobbyMenuView
         roomList = new("room-list");
         column.Add(roomList);
         (listed, roomSignature) = (default, "");
-        roomCode = PelmoraUI.Field("Room code", DirectRoomCode, text => DirectRoomCode = text.ToUpperInvariant(), CodeLength, column);
+        column.Add(roomCode = new("Room code", DirectRoomCode, CodeLength) { SelectsAll = true, TrimsPasted = true });
+        roomCode.Changed += text => DirectRoomCode = text.ToUpperInvariant();
+        roomCode.On<KeyDownEvent>(key =>
+        {
+            if (key.Key is not (Key.Enter or Key.KeypadEnter) || !join.Enabled) return;
+            key.Stop();
+            Join(DirectRoomCode);
+        });
         join = PelmoraUI.Button("Join by code", () => Join(DirectRoomCode), "", column);
     }
 

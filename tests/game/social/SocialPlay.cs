@@ -3,9 +3,10 @@ using Google.Protobuf;
 using Hobrin;
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
+using Pelmora.Modes;
+using Pelmora.Modes.Social;
 
-namespace Pelmora.Modes.Social;
+namespace Pelmora.Match;
 
 /// A social match with its players, who do at once what they are told. The rules and the network are the real ones.
 sealed class SocialPlay : IDisposable
@@ -73,14 +74,19 @@ sealed class SocialPlay : IDisposable
     public NetworkCharacter OnServer(Side player) => Server.Character(player.Network.LocalClientId)!;
 
     /// What the lobby service makes of a credential.
-    JoinInfo Exchange(string body)
+    JoinInfo Exchange(string body) =>
+        Station.Admission(Returning(System.Text.Json.JsonDocument.Parse(body).RootElement.GetProperty("resumeCredential").GetString()), MatchSession.Social);
+
+    /// Another admission for the credential that was exchanged last.
+    public JoinInfo ExchangedAgain() => Exchange(Station.Web.To("/resume").Last().Body);
+
+    JoinTicketClaims Returning(string? credential)
     {
-        var credential = System.Text.Json.JsonDocument.Parse(body).RootElement.GetProperty("resumeCredential").GetString();
         Assert.True(ResumeCredentialCodec.TryVerify(credential, Station.Secret, out var payload));
         var kept = TicketClaims.Read<ResumeCredentialClaims>(payload)!;
         var claims = Station.Claims(kept.playerName);
         (claims.hobrinId, claims.resume, claims.resumeGeneration, claims.resumeCredentialId) = (kept.hobrinId, true, kept.generation, kept.credentialId);
-        return Station.Admission(claims, MatchSession.Social);
+        return claims;
     }
 
     public void Dispose() => Station.Dispose();

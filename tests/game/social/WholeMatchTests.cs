@@ -1,6 +1,7 @@
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Modes.Social;
 
-namespace Pelmora.Modes.Social;
+namespace Pelmora.Match;
 
 public class WholeMatchTests
 {
@@ -33,7 +34,7 @@ public class WholeMatchTests
 
         play.Until(SocialPhase.Voting);
         var guilty = SocialPlay.Of(impostor).Self;
-        foreach (var voter in (Match.Side[])[finder, other])
+        foreach (var voter in (Side[])[finder, other])
             Assert.True(play.Do(voter, context => new SocialCastVoteCommand { Context = context, MeetingId = SocialPlay.Of(voter).Meeting.MeetingId, CandidateHobrinId = guilty }).Accepted);
         play.Until(SocialPhase.GameOver);
         Assert.All(play.Players, player => Assert.Equal("impostors_eliminated", SocialPlay.Of(player).Postgame.Summary.WinReason));
