@@ -15,6 +15,7 @@ public sealed class LocalService : IAsyncDisposable
     readonly WebApplication web;
     readonly TimeProvider time;
     readonly Log log;
+    readonly VillageServers villages;
     long lastHeard;
 
     LocalService(Settings settings, RunGame run)
@@ -34,7 +35,11 @@ public sealed class LocalService : IAsyncDisposable
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.RespectNullableAnnotations = true);
         web = builder.Build();
         web.Use(Answer);
+        web.MapGet("/about", static () => About.Us);
         web.MapLobbies(new(settings, log, run));
+        villages = new(settings, log, run);
+        web.MapVillage(villages);
+        web.Lifetime.ApplicationStopping.Register(villages.Dispose);
     }
 
     public string Address => web.Urls.First();
@@ -113,7 +118,10 @@ public sealed class LocalService : IAsyncDisposable
             refusal = new(500, "internal_error", "The service has made a mistake. Please try again.");
         }
         call.Response.StatusCode = refusal.Status;
-        await call.Response.WriteAsJsonAsync(new ErrorEnvelope(new(refusal.Code, refusal.Message)), JsonSerializerOptions.Web);
+        object answer = VillageApi.Owns(call.Request.Path)
+            ? new VillageProblem(refusal.Code.Length == 0 ? refusal.Message : refusal.Status < 500 ? "Неверные данные комнаты" : "Деревня ошиблась, попробуйте ещё раз")
+            : new ErrorEnvelope(new(refusal.Code, refusal.Message));
+        await call.Response.WriteAsJsonAsync(answer, answer.GetType(), JsonSerializerOptions.Web);
     }
 
     static Refusal Unreadable(int status) => new(status, "invalid_request", "The request can't be read.");

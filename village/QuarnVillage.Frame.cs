@@ -13,10 +13,7 @@ public sealed partial class QuarnVillage
     protected override void OnUpdate()
     {
         if (!Built) return;
-        Clock.Now = Scene.Time;
-        Clock.Delta = App.Clock.Delta;
-        Clock.Unscaled = App.Clock.FrameTime;
-        Clock.Frame = App.Clock.FrameNumber;
+        ReadClock();
         var (time, dt, keys) = (Clock.Now, Clock.Delta, App.Input.Keyboard);
         if (Online.OnlineFrame(time, dt)) return;
 
@@ -27,6 +24,15 @@ public sealed partial class QuarnVillage
         if (Council.councilPhase != CouncilPhase.None) CouncilFrame(time, dt, keys);
         // The frame in which a council ends does nothing more.
         else if (before == CouncilPhase.None) VillageFrame(time, dt, keys);
+    }
+
+    /// What arrives over the network comes before the frame's own steps, and has its time, too.
+    internal void ReadClock()
+    {
+        Clock.Now = Scene.Time;
+        Clock.Delta = App.Clock.Delta;
+        Clock.Unscaled = App.Clock.FrameTime;
+        Clock.Frame = App.Clock.FrameNumber;
     }
 
     /// The world waits while the council sits; only the view can be turned.
@@ -97,7 +103,7 @@ public sealed partial class QuarnVillage
     }
 
     /// Brings everything that is only seen up to date.
-    void ShowWorld(double dt, double time)
+    internal void ShowWorld(double dt, double time)
     {
         var who = Cast.Acting;
         var watched = Clearing.CouncilPortraitFigure(Watched);
@@ -119,7 +125,7 @@ public sealed partial class QuarnVillage
     Resident? Watched => Council.CouncilSpectating ? Council.ObservedSurvivor() : Cast.Acting.localResident;
 
     /// A council has stopped everybody where he stands; the view may turn all the same.
-    void PoseSuspendedVillage()
+    internal void PoseSuspendedVillage()
     {
         foreach (var person in Cast.residents)
         {
@@ -135,14 +141,14 @@ public sealed partial class QuarnVillage
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
 
-    void UpdateView(double dt, Keyboard? keys)
+    internal void UpdateView(double dt, Keyboard? keys)
     {
         if (!View.UpdateView(dt, keys)) return;
         if (netHeadlessWorld || dt == 0) Scenery.PoseStanding(everything: true);
         if (dt == 0) FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
 
-    void UpdateCamera(double dt)
+    internal void UpdateCamera(double dt)
     {
         var (who, other) = (Cast.Acting, Cast.secondTraveller);
         var companion = other is null || Conditions.ResidentFallen(other.localResident) ? (Vector2?)null : other.feet;
@@ -151,7 +157,7 @@ public sealed partial class QuarnVillage
     }
 
     /// A guest is told the weather.
-    void UpdateNightSky(double dt, double time, bool preview) =>
+    internal void UpdateNightSky(double dt, double time, bool preview) =>
         Sky.UpdateNightSky(dt, time, preview, mayRoll: !(Online.NetGuest && Online.netHasWeather), Cast.Acting.feet);
 
     static bool Pressed(Keyboard? keys, Key key) => keys?.Pressed(key) == true;

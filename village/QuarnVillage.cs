@@ -83,6 +83,7 @@ public sealed partial class QuarnVillage : Component
     protected override void OnDisable()
     {
         if (Built) Council.CloseCouncilDraft();
+        Online.CloseMenu();
     }
 
     /// Whoever looks at another window drags and writes nothing here.

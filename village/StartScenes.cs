@@ -18,6 +18,10 @@ public static class StartScenes
         });
         var village = scene.Create("Village");
         village.Add<QuarnFlatVillage>();
-        village.Add<QuarnVillage>(it => it.villageCamera = camera);
+        village.Add<QuarnVillage>(it =>
+        {
+            it.villageCamera = camera;
+            it.Online = new VillageOnline(it);
+        });
     });
 }

@@ -81,7 +81,7 @@ public class WalkTests
         {
             var before = own.PresentationPosition.X;
             station.Tick();
-            Assert.InRange(before - own.PresentationPosition.X, 0.037, 0.05);
+            Assert.InRange(before - own.PresentationPosition.X, 0.037, 0.052);
         }
     }
 

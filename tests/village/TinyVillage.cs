@@ -29,14 +29,17 @@ sealed class TinyVillage : IDisposable
 
     readonly StringWriter output = new();
 
-    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null)
+    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null, MovedTime? time = null, Dictionary<string, string>? variables = null, Net.ITransport? transport = null)
     {
-        App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = new Dictionary<string, string>(), Time = Time, Output = output });
+        Time = time ?? new();
+        App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = variables ?? [], Time = Time, Output = output });
+        App.State<RoomService>().Transport = transport;
         App.Resources.Register("QuarnFlat/Buildings/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Objects/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Creatures/Drawings", () => """{"drawings":[]}""");
         resources?.Invoke(App.Resources);
-        App.Scenes.Register("Village", scene =>
+        var name = transport is null ? "Village" : StartScenes.Flat;
+        App.Scenes.Register(name, scene =>
         {
             var camera = scene.Create("Camera").Add<Camera>(camera => camera.Size = 4);
             var thing = scene.Create("Village");
@@ -44,6 +47,7 @@ sealed class TinyVillage : IDisposable
             Village = thing.Add<QuarnVillage>(village =>
             {
                 village.villageCamera = camera;
+                if (transport is not null) village.Online = new VillageOnline(village);
                 village.Assets = _ =>
                 {
                     var draft = new VillageAssetsDraft(layout ?? Layout());
@@ -52,11 +56,11 @@ sealed class TinyVillage : IDisposable
                 };
             });
         });
-        App.Start("Village");
+        App.Start(name);
         Tick();
     }
 
-    public MovedTime Time { get; } = new();
+    public MovedTime Time { get; }
     public App App { get; }
     public QuarnVillage Village { get; private set; } = null!;
     public string Log => output.ToString();

@@ -124,6 +124,69 @@ public class WorkTests
         Assert.Equal(1, village.Satchels.Bag.Total(QuarnItem.Crossbow));
     }
 
+    [Fact]
+    public void The_mouse_opens_the_sheet_and_closes_the_bench()
+    {
+        using var tiny = new TinyVillage(everyWorkshop);
+        var (village, _, hands) = Stand(tiny, 3);
+        var (mouse, work) = (tiny.App.Input.Mouse!, village.Benches.work);
+        var (w, h) = (tiny.App.Window.Width, tiny.App.Window.Height);
+        var scale = HudKit.HudScale(new(w, h));
+        Assert.True(hands.Open());
+        Click(400, 20, 198);
+        Assert.True(work.workHelp);
+        Click(440, 20, 233);
+        Assert.Null(work.bench);
+
+        // A point of the board, which is 466 wide and lies in the middle.
+        void Click(float x, float y, float tall)
+        {
+            mouse.Move(new((MathF.Round((w / scale - 466) / 2) + x) * scale, h - (MathF.Round((h / scale - tall) / 2) + y) * scale));
+            mouse.Press();
+            tiny.Tick();
+            mouse.Release();
+            tiny.Tick();
+        }
+    }
+
+    [Fact]
+    public void A_guest_sends_what_changes_and_lets_go_when_it_looks_away()
+    {
+        using var tiny = new TinyVillage(everyWorkshop);
+        var (village, _, _) = Stand(tiny, 0);
+        var (benches, keys, server) = (village.Benches, tiny.App.Input.Keyboard!, new Guest());
+        village.Online = server;
+        keys.Press(Key.G);
+        Frame();
+        Assert.Equal(["40: 0"], server.Sent);
+
+        // The server's answer.
+        BenchPuzzles.BeginWork(benches.work, benches.workTarget!, new(1));
+        keys.Press(Key.Space);
+        for (var i = 0; i < 20; i++) Frame();
+        Assert.InRange(benches.work.measure, 0.1f, 0.2f);
+        server.OnlineMenuOpen = true;
+        for (var i = 0; i < 3; i++) Frame();
+        Assert.Equal(["40: 0", "40: 1 16 4", "40: 1 0 0"], server.Sent);
+        Assert.Equal(0, benches.work.stage);
+
+        void Frame()
+        {
+            tiny.Tick();
+            benches.NetCraftFrame(village.Clock.Now, 0.02, true);
+        }
+    }
+
+    /// Its frames are its own.
+    sealed class Guest : IVillageOnline
+    {
+        public readonly List<string> Sent = [];
+        public bool OnlineMenuOpen { get; set; }
+        public bool NetGuest => true;
+        public bool OnlineFrame(double time, double dt) => true;
+        public void NetSendCommand(byte command, ReadOnlySpan<byte> payload) => Sent.Add($"{command}: {string.Join(' ', payload.ToArray())}");
+    }
+
     /// What guests send to the server for their benches.
     [Fact]
     public void Two_guests_never_share_a_bench()

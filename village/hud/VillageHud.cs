@@ -82,6 +82,14 @@ public sealed class VillageHud
         ForgetHudPress();
     }
 
+    /// Before a guest has seen its village only the room menu can be used.
+    public void WaitForVillage(Keyboard? keys, Mouse? mouse)
+    {
+        var (_, w, h) = Frame(mouse);
+        village.Online.HandleOnlineMenu(this, keys, mouse, w, h);
+        ForgetHudPress();
+    }
+
     /// Exactly one screen is drawn, and over it what it says of the thing under the pointer.
     public void DrawFlatHud(GuiPainter painter)
     {

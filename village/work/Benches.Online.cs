@@ -139,7 +139,7 @@ public sealed partial class Benches
         var note = BenchPuzzles.ListeningNote(work);
         if (note == netAudibleNote) return;
         netAudibleNote = note;
-        if (note >= 0) village.Belfry.Chimes.PlayChime(work.pattern[note]);
+        if (note >= 0) village.Belfry.PlayChime(work.pattern[note]);
     }
 
     public void SendToolKeys(CraftButtons edges, CraftHeld held)

@@ -123,7 +123,7 @@ public sealed partial class Benches
         if (work.workHelp) return;
         if (Who.action is null) village.Steps.Begin("Work", craftTime);
         var step = BenchPuzzles.StepWork(work, dt, buttons, held, village.Dice.workRandom);
-        if (step.rope >= 0) village.Belfry.Chimes.PlayChime(step.rope);
+        if (step.rope >= 0 && !village.netHeadlessWorld) village.Belfry.PlayChime(step.rope);
         if (step.finished) FinishWork(work.bench!);
     }
 

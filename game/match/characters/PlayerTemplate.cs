@@ -4,7 +4,7 @@ using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
 using Pelmora.Modes;
 using Pelmora.Modes.Social;
-using Pelmora.Modes.Station;
+using Pelmora.Modes.StationModes;
 using Pelmora.Net;
 using Pelmora.Presentation;
 

@@ -3,7 +3,7 @@ using Pelmora.Engine;
 using Pelmora.Engine.Audio;
 using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
-using Pelmora.Modes.Station;
+using Pelmora.Modes.StationModes;
 using Pelmora.Presentation;
 
 namespace Pelmora.Match;
