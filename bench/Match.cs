@@ -15,12 +15,12 @@ static class Match
 
     public static void Run(Report report)
     {
+        SocialMatch.Run(report);
         Tick(report);
         StationTick(report);
         foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);
         Evenness(report);
         ClientFrame(report);
-        SocialMatch.Run(report);
     }
 
     /// The time that a server with walking players needs for one second of play.
