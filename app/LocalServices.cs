@@ -1,41 +1,101 @@
 using System.ComponentModel;
 using System.Diagnostics;
-using System.Net.Sockets;
+using System.Globalization;
+using System.Net.NetworkInformation;
+using System.Text.Json;
 using Pelmora.Engine;
 using Pelmora.Match;
+using Pelmora.Village;
 
 namespace Pelmora;
 
-/// The lobby service beside this program, for players who name no other.
+/// The services beside this program, for players who name no others: lobbies, and the village's rooms.
 static class LocalServices
 {
-    static readonly TimeSpan Look = TimeSpan.FromSeconds(5);
+    /// Other builds may serve at the first of these; ours then takes the next.
+    const int Ports = 10;
 
-    /// Sees to it, beside the game, that something answers at the usual address.
-    public static void Keep(App app)
+    static readonly TimeSpan Look = TimeSpan.FromSeconds(5);
+    static readonly string program = Path.Combine(AppContext.BaseDirectory, "local", OperatingSystem.IsWindows() ? "pelmora-local.exe" : "pelmora-local");
+    static readonly string library = Path.Combine(AppContext.BaseDirectory, "local", "pelmora-local.dll");
+
+    /// Sees to it, beside the game, that this build's own service answers, and tells the game where.
+    public static void Keep(App app, string scene)
+    {
+        if (scene == Pelmora.Match.StartScenes.Lobby) KeepLobby(app);
+        else if (scene == Pelmora.Village.StartScenes.Flat) KeepVillage(app);
+    }
+
+    static void KeepLobby(App app)
     {
         if (!string.IsNullOrEmpty(app.Arguments.Value("--api-url"))) return;
-        var address = new Uri(app.State<LobbyClientSettings>().apiBaseUrl);
+        var lobby = app.State<LobbyClientSettings>();
+        var usual = new Uri(lobby.apiBaseUrl);
         var there = new TaskCompletionSource();
-        _ = Task.Run(() => Keep(address, app, there));
+        _ = Task.Run(() => Keep(usual.Port, app, port =>
+        {
+            // An address without a port of its own keeps the very text that the menu shows.
+            if (port != new Uri(lobby.apiBaseUrl).Port) lobby.apiBaseUrl = new UriBuilder(usual) { Port = port }.Uri.ToString().TrimEnd('/');
+            there.TrySetResult();
+        }));
         app.AfterFirstScene += () =>
         {
             if (!there.Task.IsCompleted && app.Scenes.First<LobbyMenuController>() is { } menu) menu.StartRoutine(Refresh(menu, there.Task));
         };
     }
 
-    static async Task Keep(Uri address, App app, TaskCompletionSource there)
+    static void KeepVillage(App app)
     {
+        if (app.Arguments.Has("--quarn-server") || !string.IsNullOrEmpty(app.Arguments.Value("--quarn-api"))) return;
+        const int usual = 5080;
+        var rooms = app.State<RoomService>();
+        (rooms.BaseUrl, rooms.Starting) = (Address(usual), true);
+        _ = Task.Run(async () =>
+        {
+            try { await Keep(usual, app, port => (rooms.BaseUrl, rooms.Starting) = (Address(port), false)); }
+            finally { rooms.Starting = false; }
+        });
+
+        static string Address(int port) => $"http://127.0.0.1:{port}/quarn-api";
+    }
+
+    /// Says `there` with the port each time it has looked.
+    static async Task Keep(int usual, App app, Action<int> there)
+    {
+        using var http = new HttpClient(new SocketsHttpHandler { UseProxy = false }) { Timeout = TimeSpan.FromSeconds(2) };
         while (true)
         {
-            if (!Answers(address))
+            var (ours, free) = await Find(http, usual);
+            if (ours == 0)
             {
-                if (!Start(address.Port, app)) return;
-                for (var watch = Stopwatch.StartNew(); watch.Elapsed < Look && !Answers(address);) await Task.Delay(20);
+                if (!Start(free, app)) return;
+                for (var watch = Stopwatch.StartNew(); watch.Elapsed < Look && ours == 0; (ours, _) = await Find(http, usual)) await Task.Delay(20);
             }
-            there.TrySetResult();
+            there(ours == 0 ? free : ours);
             await Task.Delay(Look);
         }
+    }
+
+    /// The port at which this build's service answers, or 0, and the first one that nobody has taken.
+    static async Task<(int Ours, int Free)> Find(HttpClient http, int usual)
+    {
+        var taken = IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Select(each => each.Port).ToHashSet();
+        var free = 0;
+        for (var port = usual; port < usual + Ports; port++)
+            if (!taken.Contains(port)) free = free == 0 ? port : free;
+            else if (await IsOurs(http, port)) return (port, free);
+        return (0, free == 0 ? usual : free);
+    }
+
+    static async Task<bool> IsOurs(HttpClient http, int port)
+    {
+        try
+        {
+            using var about = JsonDocument.Parse(await http.GetStringAsync($"http://127.0.0.1:{port}/about"));
+            return about.RootElement.GetProperty("program").GetString() == library
+                && about.RootElement.GetProperty("build").GetString() == File.GetLastWriteTimeUtc(library).Ticks.ToString(CultureInfo.InvariantCulture);
+        }
+        catch (Exception error) when (error is HttpRequestException or OperationCanceledException or JsonException or InvalidOperationException or KeyNotFoundException) { return false; }
     }
 
     /// The menu's own first look at the rooms may have come too early.
@@ -45,21 +105,11 @@ static class LocalServices
         menu.Refresh();
     }
 
-    static bool Answers(Uri address)
-    {
-        using var socket = new TcpClient();
-        try { socket.Connect(address.Host, address.Port); }
-        catch (SocketException) { return false; }
-        return true;
-    }
-
     /// It serves others, too, and so outlives this program.
     static bool Start(int port, App app)
     {
-        var ending = OperatingSystem.IsWindows() ? ".exe" : "";
-        var here = AppContext.BaseDirectory;
-        var start = new ProcessStartInfo(Path.Combine(here, "local", "pelmora-local" + ending),
-            ["--port", port.ToString(), "--game", Path.Combine(here, "pelmora" + ending), "--log", Path.Combine(app.DataFolder, "local.log")])
+        var start = new ProcessStartInfo(program,
+            ["--port", port.ToString(CultureInfo.InvariantCulture), "--game", Path.Combine(AppContext.BaseDirectory, OperatingSystem.IsWindows() ? "pelmora.exe" : "pelmora"), "--log", Path.Combine(app.DataFolder, "local.log")])
         { CreateNoWindow = true, RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true };
         // What is for this game's agent or spectator is for nobody else.
         foreach (var name in (string[])["HOBRIN_BRIDGE_TOKEN", "HOBRIN_OBSERVER_TICKET", "HOBRIN_OBSERVER_ADMISSION"]) start.Environment.Remove(name);
@@ -70,7 +120,7 @@ static class LocalServices
         }
         catch (Win32Exception error)
         {
-            app.Log.Warning($"There are no rooms to join: the lobby service can't be started. {error.Message}");
+            app.Log.Warning($"There are no rooms to join: the local service can't be started. {error.Message}");
             return false;
         }
     }

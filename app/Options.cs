@@ -18,6 +18,8 @@ static class Options
             if (arguments.Has(name) && !IsNumber(arguments.Value(name), Window.SmallestSide, Window.LargestSide))
                 return $"{name} needs a number of pixels from {Window.SmallestSide} to {Window.LargestSide}.";
         if (arguments.Has("-screen-fullscreen") && !IsNumber(arguments.Value("-screen-fullscreen"), 0, 1)) return "-screen-fullscreen needs 0 or 1.";
+        if (arguments.Has("--api-url") && !(Uri.TryCreate(arguments.Value("--api-url"), UriKind.Absolute, out var service) && service.Scheme is "http" or "https"))
+            return "--api-url needs an address that begins with http:// or https://.";
         return null;
     }
 

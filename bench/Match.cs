@@ -1,5 +1,7 @@
 using System.Diagnostics;
+using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
+using Pelmora.Modes.StationModes;
 using SDL;
 using Silk.NET.OpenGL;
 using static SDL.SDL3;
@@ -13,7 +15,9 @@ static class Match
 
     public static void Run(Report report)
     {
+        SocialMatch.Run(report);
         Tick(report);
+        StationTick(report);
         foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);
         Evenness(report);
         ClientFrame(report);
@@ -23,7 +27,27 @@ static class Match
     static void Tick(Report report)
     {
         using var station = new Station(players: Players);
+        Serve(report, "tick", station, Walkers(station));
+    }
+
+    /// The same while an incident is under way and everybody hears of it.
+    static void StationTick(Report report)
+    {
+        using var station = new Station(players: Players);
         var walkers = Walkers(station);
+        for (var i = 0; i < 2; i++)
+        {
+            var command = new SelectRoleCommand { Role = CrewRole.Engineer + i, CorrelationId = "duty", MatchId = Station.MatchId };
+            station.Server.App.Do(() => IncidentSession.Current!.Request(walkers[i].Client.Own!.AuthoritativeHobrinId, command));
+        }
+        station.Until(() => walkers[0].Client.Own!.SceneObject.Get<NetworkInvestigation>()!.Cooling.IncidentStatus == IncidentStatus.Active);
+        Serve(report, "station-tick", station, walkers);
+    }
+
+    static void Serve(Report report, string name, Station station, (Side Client, Steering Steering)[] walkers)
+    {
+        // The first seconds would measure the compiler.
+        station.Seconds(40);
         var frames = 60 * 20;
         var watch = new Stopwatch();
         for (var frame = 0; frame < frames; frame++)
@@ -35,7 +59,7 @@ static class Match
             watch.Stop();
             foreach (var (client, _) in walkers) client.App.Tick();
         }
-        report.Add("tick", watch.Elapsed.TotalSeconds / (frames / 60.0), "share of one core");
+        report.Add(name, watch.Elapsed.TotalSeconds / (frames / 60.0), "share of one core");
     }
 
     /// How far the drawn character is from where it should be, in world units.

@@ -19,6 +19,7 @@ static class Village
 
     public static void Run(Report report)
     {
+        Room.Run(report);
         if (Environment.GetEnvironmentVariable("SDL_VIDEO_DRIVER") is null) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         Compare(report, "build", () => Open("--quarn-server", "--batch", "--no-graphics").Dispose(), Hash, 1);
         using (var server = Open("--quarn-server", "--batch", "--no-graphics"))
@@ -44,6 +45,7 @@ static class Village
             Dress(false);
         }
         CompareWatch(report, "watch-frame", app, Frames);
+        CompareBench(report, app);
         village.Clock.timeOfDay = 0.5;
         Compare(report, "frame-turning", () =>
         {
@@ -81,17 +83,47 @@ static class Village
         Compare(report, name, Draw, Draw, count, () => Alarm(village, hunter), () => Calm(village));
 
         Alarm(village, hunter);
+        report.Add(name + "-allocation", Allocated(() => { Night(village); app.Tick(); }), "bytes a frame");
+        Calm(village);
+    }
+
+    /// What most frames take in memory.
+    static long Allocated(Action frame)
+    {
         var taken = new long[500];
         for (var i = -100; i < taken.Length; i++)
         {
-            Night(village);
             var before = GC.GetAllocatedBytesForCurrentThread();
-            app.Tick();
+            frame();
             if (i >= 0) taken[i] = GC.GetAllocatedBytesForCurrentThread() - before;
         }
         Array.Sort(taken);
-        report.Add(name + "-allocation", taken[taken.Length / 2], "bytes a frame");
-        Calm(village);
+        return taken[taken.Length / 2];
+    }
+
+    /// The mill at work, with its board over the village, against the same place with the bench closed.
+    static void CompareBench(Report report, App app)
+    {
+        var village = app.Scenes.First<QuarnVillage>()!;
+        var (who, benches) = (village.Cast.Acting, village.Benches);
+        var (trade, feet) = (who.profession, who.feet);
+        var mill = benches.worksites.Find(site => site.trade == 3)!;
+        (who.profession, who.feet) = (mill.trade, mill.door);
+        var frames = 0;
+        void Draw()
+        {
+            village.Clock.timeOfDay = 0.5;
+            benches.work.grist = 0;
+            app.Tick();
+            if (++frames % Frames == 0) app.Do(app.Graphics.ReadScreen);
+        }
+        void Open() => BenchPuzzles.BeginWork(benches.work, mill, village.Dice.workRandom);
+        Compare(report, "bench-frame", Draw, Draw, Frames, Open, benches.LeaveBench);
+        Open();
+        report.Add("bench-frame-allocation", Allocated(Draw), "bytes a frame");
+        if (benches.work.bench is null) throw new InvalidOperationException("The bench has closed while it was measured.");
+        benches.LeaveBench();
+        (who.profession, who.feet) = (trade, feet);
     }
 
     static void Night(QuarnVillage village) => (village.Clock.timeOfDay, village.Sky.nightWeather) = (0.9, NightWeather.Rain);
@@ -124,7 +156,9 @@ static class Village
 
     static App Open(params string[] arguments)
     {
-        var app = new App(new() { Arguments = arguments });
+        // A room server without a room to report to.
+        var lease = new Dictionary<string, string> { ["QUARN_WORKER_KEY"] = "key", ["QUARN_CALLBACK"] = "http://127.0.0.1:9" };
+        var app = new App(new() { Arguments = [.. arguments, "--quarn-code", "ABC234", "--quarn-capacity", "8", "--quarn-port", "0"], Environment = lease });
         StartScenes.Register(app);
         app.Start(StartScenes.Flat);
         app.Tick();

@@ -3,7 +3,7 @@ using System.Text.Json;
 
 namespace Pelmora.Engine;
 
-/// The player's own settings, one value a key, in one file. Two programs may share it: the last to save wins.
+/// The player's own settings, one value a key, in one file. Programs may share it: each saves only what it has changed itself.
 /// Values come back as they were stored; whoever applies one checks it.
 public sealed class Preferences
 {
@@ -11,6 +11,7 @@ public sealed class Preferences
 
     readonly string file;
     readonly Log log;
+    readonly HashSet<string> changed = new(StringComparer.Ordinal);
     SortedDictionary<string, object>? values;
 
     internal Preferences(string folder, Log log)
@@ -28,23 +29,38 @@ public sealed class Preferences
     public int Int(string key, int absent = 0) => Values.GetValueOrDefault(key) is double number && number == (int)number ? (int)number : absent;
     public string Text(string key, string absent = "") => Values.GetValueOrDefault(key) as string ?? absent;
 
-    public void Set(string key, float value) => Values[key] = double.Parse(value.ToString(CultureInfo.InvariantCulture), CultureInfo.InvariantCulture);
-    public void Set(string key, int value) => Values[key] = (double)value;
-    public void Set(string key, string value) => Values[key] = value;
+    public void Set(string key, float value) => Change(key, double.Parse(value.ToString(CultureInfo.InvariantCulture), CultureInfo.InvariantCulture));
+    public void Set(string key, int value) => Change(key, (double)value);
+    public void Set(string key, string value) => Change(key, value);
+
+    void Change(string key, object value)
+    {
+        if (Values.TryGetValue(key, out var old) && old.Equals(value)) return;
+        Values[key] = value;
+        changed.Add(key);
+    }
 
     /// A full or locked disk costs the settings, not the game.
     public void Save()
     {
+        if (changed.Count == 0) return;
+        // Another window may have saved since.
+        var stored = Load();
+        foreach (var key in changed) stored[key] = Values[key];
         using var buffer = new MemoryStream();
         using (var writer = new Utf8JsonWriter(buffer, new() { Indented = true }))
         {
             writer.WriteStartObject();
-            foreach (var (key, value) in Values)
+            foreach (var (key, value) in stored)
                 if (value is string text) writer.WriteString(key, text);
                 else if (value is double number && double.IsFinite(number)) writer.WriteNumber(key, number);
             writer.WriteEndObject();
         }
-        try { Files.Replace(file, buffer.GetBuffer().AsSpan(0, (int)buffer.Length)); }
+        try
+        {
+            Files.Replace(file, buffer.GetBuffer().AsSpan(0, (int)buffer.Length));
+            changed.Clear();
+        }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException) { log.Warning($"The settings could not be saved: {error.Message}"); }
     }
 

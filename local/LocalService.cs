@@ -3,6 +3,7 @@ using System.Net.Sockets;
 using System.Runtime.InteropServices;
 using System.Text.Json;
 using Microsoft.AspNetCore.Connections;
+using Microsoft.Net.Http.Headers;
 
 namespace Pelmora.Local;
 
@@ -15,6 +16,7 @@ public sealed class LocalService : IAsyncDisposable
     readonly WebApplication web;
     readonly TimeProvider time;
     readonly Log log;
+    readonly VillageServers villages;
     long lastHeard;
 
     LocalService(Settings settings, RunGame run)
@@ -34,7 +36,11 @@ public sealed class LocalService : IAsyncDisposable
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.RespectNullableAnnotations = true);
         web = builder.Build();
         web.Use(Answer);
+        web.MapGet("/about", static () => About.Us);
         web.MapLobbies(new(settings, log, run));
+        villages = new(settings, log, run);
+        web.MapVillage(villages);
+        web.Lifetime.ApplicationStopping.Register(villages.Dispose);
     }
 
     public string Address => web.Urls.First();
@@ -101,6 +107,7 @@ public sealed class LocalService : IAsyncDisposable
         {
             // A web page may have led its own name to this machine.
             if (call.Request.Host.Host is not ("127.0.0.1" or "localhost")) throw new Refusal(403, "wrong_host", "This service is for this machine only.");
+            if (MediaTypeHeaderValue.TryParse(call.Request.ContentType, out var kind) && kind.Charset.HasValue && kind.Encoding is null) throw Unreadable(415);
             await next(call);
             if (call.Response.StatusCode < 400 || call.Response.HasStarted) return;
             refusal = call.Response.StatusCode is 404 or 405 ? new(call.Response.StatusCode, "unknown_request", "This service doesn't know such a request.") : Unreadable(call.Response.StatusCode);
@@ -113,7 +120,10 @@ public sealed class LocalService : IAsyncDisposable
             refusal = new(500, "internal_error", "The service has made a mistake. Please try again.");
         }
         call.Response.StatusCode = refusal.Status;
-        await call.Response.WriteAsJsonAsync(new ErrorEnvelope(new(refusal.Code, refusal.Message)), JsonSerializerOptions.Web);
+        object answer = VillageApi.Owns(call.Request.Path)
+            ? new VillageProblem(refusal.Code.Length == 0 ? refusal.Message : refusal.Status < 500 ? "Неверные данные комнаты" : "Деревня ошиблась, попробуйте ещё раз")
+            : new ErrorEnvelope(new(refusal.Code, refusal.Message));
+        await call.Response.WriteAsJsonAsync(answer, answer.GetType(), JsonSerializerOptions.Web);
     }
 
     static Refusal Unreadable(int status) => new(status, "invalid_request", "The request can't be read.");

@@ -5,12 +5,19 @@ sealed class Log(string? file)
 {
     readonly Lock writing = new();
 
-    /// Forgets what an earlier run wrote.
-    public void Begin(string line) => Write(line, File.WriteAllText);
+    /// What an earlier run wrote is kept once more beside it: it may say why that run ended.
+    public void Begin(string line)
+    {
+        try
+        {
+            if (File.Exists(file)) File.Move(file, file + ".last", overwrite: true);
+        }
+        // Then both stand in one file.
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException) { }
+        Write(line);
+    }
 
-    public void Write(string line) => Write(line, File.AppendAllText);
-
-    void Write(string line, Action<string, string> write)
+    public void Write(string line)
     {
         lock (writing)
         {
@@ -19,7 +26,7 @@ sealed class Log(string? file)
                 if (file is not null)
                 {
                     Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-                    write(file, line + "\n");
+                    File.AppendAllText(file, line + "\n");
                     return;
                 }
             }

@@ -29,9 +29,6 @@ public sealed record Settings
     /// The room that a spectator wants to see.
     public string? Watch { get; init; }
 
-    /// Opens rooms for the social mode, which can't be played to its end yet.
-    public bool Social { get; init; }
-
     /// What the agent runtime does with the characters it is given.
     public string Agent { get; init; } = LocalAgent.Strolls;
     public int AgentPort { get; init; } = AgentRuntime.DefaultPort;
@@ -57,7 +54,6 @@ public sealed record Settings
                 "--watch" => settings with { Watch = Value() },
                 "--agent" => settings with { Agent = Value() is var name && LocalAgent.Names.Contains(name) ? name : throw new FormatException($"There is no agent {name}, but {string.Join(", ", LocalAgent.Names)}.") },
                 "--agent-port" => settings with { AgentPort = Number(0, ushort.MaxValue) },
-                "--social" => settings with { Social = true },
                 _ => throw new FormatException(Usage),
             };
 

@@ -1,10 +1,14 @@
 using System.Numerics;
+using System.Security.Cryptography;
 using Pelmora.Engine;
 
 namespace Pelmora.Net;
 
 partial class ServerSession
 {
+    /// Ids rise by random steps: in even ones they would tell a client how many objects it doesn't have.
+    const int LongestIdStep = 4096;
+
     ulong lastObject;
 
     public void Spawn(NetObject spawned, ulong owner, bool isPlayer)
@@ -12,7 +16,8 @@ partial class ServerSession
         if (spawned.IsSpawned) throw new InvalidOperationException($"{spawned.SceneObject.Name} is spawned already.");
         spawned.Number();
         spawned.TellBeforeSpawn();
-        spawned.Enter(++lastObject, owner, isPlayer);
+        lastObject += (ulong)RandomNumberGenerator.GetInt32(1, LongestIdStep);
+        spawned.Enter(lastObject, owner, isPlayer);
         Network.Objects.Add(spawned);
         spawned.TellSpawned();
         if (spawned.Observers.Count == 0) spawned.ForgetOldValues();

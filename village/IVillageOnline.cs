@@ -17,6 +17,9 @@ public interface IVillageOnline
     /// Seats are numbered from 1; 0 is nobody.
     int OwnerPeer => 0;
     int LocalPeer => 0;
+
+    /// Whose wish is being carried out.
+    int ActingPeer => 0;
     IReadOnlyList<int> Peers => [];
     Resident? ResidentOf(int peer) => null;
     bool InSight(Resident person) => true;
@@ -45,6 +48,7 @@ public interface IVillageOnline
 
     /// The room menu lies over the village.
     bool OnlineMenuOpen => false;
+    void CloseMenu() { }
 
     /// True when the input was for the room menu.
     bool HandleOnlineMenu(VillageHud hud, Engine.Input.Keyboard? keys, Engine.Input.Mouse? mouse, float w, float h) => false;

@@ -13,11 +13,14 @@ public sealed partial class QuarnVillage
     protected override void OnUpdate()
     {
         if (!Built) return;
-        Clock.Now = Scene.Time;
-        Clock.Delta = App.Clock.Delta;
-        Clock.Unscaled = App.Clock.FrameTime;
-        Clock.Frame = App.Clock.FrameNumber;
+        ReadClock();
         var (time, dt, keys) = (Clock.Now, Clock.Delta, App.Input.Keyboard);
+        Touch?.PollMobileControls();
+        if (PlainView)
+        {
+            JourneyFrame(time, dt, keys);
+            return;
+        }
         if (Online.OnlineFrame(time, dt)) return;
 
         Hud.UpdateFlatHudInput(keys, App.Input.Mouse);
@@ -29,9 +32,43 @@ public sealed partial class QuarnVillage
         else if (before == CouncilPhase.None) VillageFrame(time, dt, keys);
     }
 
+    /// The plain view: the village lives, and one traveller walks through it.
+    void JourneyFrame(double time, double dt, Keyboard? keys)
+    {
+        var who = Cast.Acting;
+        UpdateView(dt, keys);
+        var before = Clock.timeOfDay;
+        Clock.AdvanceDay(dt, skip: Pressed(keys, Key.N));
+        Fires.FindNearestTorch(who.feet);
+        if (Pressed(keys, Key.F)) Steps.UseTorch(time);
+        if (VillageClock.DawnBetween(before, Clock.timeOfDay))
+        {
+            Altars.Renew(time);
+            Steps.EndNight();
+        }
+        who.previousFeet = who.feet;
+        Steps.MoveTraveller(time, dt, keys);
+        UpdateCamera(dt);
+        UpdateNightSky(dt, time, preview: Pressed(keys, Key.P));
+        Wildlife.UpdateWildlife(who.feet, time, dt);
+        Life.UpdateResidents(time, dt);
+        Market.UpdateMarketDay();
+        ShowWorld(dt, time);
+    }
+
+    /// What arrives over the network comes before the frame's own steps, and has its time, too.
+    internal void ReadClock()
+    {
+        Clock.Now = Scene.Time;
+        Clock.Delta = App.Clock.Delta;
+        Clock.Unscaled = App.Clock.FrameTime;
+        Clock.Frame = App.Clock.FrameNumber;
+    }
+
     /// The world waits while the council sits; only the view can be turned.
     void CouncilFrame(double time, double dt, Keyboard? keys)
     {
+        Benches.LeaveBench();
         UpdateView(dt, Council.Writing || Council.councilTextKeyFrame == Clock.Frame ? null : keys);
         PoseSuspendedVillage();
         if (Council.Gathering)
@@ -96,7 +133,7 @@ public sealed partial class QuarnVillage
     }
 
     /// Brings everything that is only seen up to date.
-    void ShowWorld(double dt, double time)
+    internal void ShowWorld(double dt, double time)
     {
         var who = Cast.Acting;
         var watched = Clearing.CouncilPortraitFigure(Watched);
@@ -118,7 +155,7 @@ public sealed partial class QuarnVillage
     Resident? Watched => Council.CouncilSpectating ? Council.ObservedSurvivor() : Cast.Acting.localResident;
 
     /// A council has stopped everybody where he stands; the view may turn all the same.
-    void PoseSuspendedVillage()
+    internal void PoseSuspendedVillage()
     {
         foreach (var person in Cast.residents)
         {
@@ -134,14 +171,14 @@ public sealed partial class QuarnVillage
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
 
-    void UpdateView(double dt, Keyboard? keys)
+    internal void UpdateView(double dt, Keyboard? keys)
     {
         if (!View.UpdateView(dt, keys)) return;
-        if (netHeadlessWorld || dt == 0) Scenery.PoseStanding(everything: true);
-        if (dt == 0) FlatView.Pose(View.viewCos, View.viewSin, View.upright);
+        if (netHeadlessWorld || PlainView || dt == 0) Scenery.PoseStanding(everything: true);
+        if (dt == 0 && !PlainView) FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
 
-    void UpdateCamera(double dt)
+    internal void UpdateCamera(double dt)
     {
         var (who, other) = (Cast.Acting, Cast.secondTraveller);
         var companion = other is null || Conditions.ResidentFallen(other.localResident) ? (Vector2?)null : other.feet;
@@ -152,7 +189,7 @@ public sealed partial class QuarnVillage
     }
 
     /// A guest is told the weather.
-    void UpdateNightSky(double dt, double time, bool preview) =>
+    internal void UpdateNightSky(double dt, double time, bool preview) =>
         Sky.UpdateNightSky(dt, time, preview, mayRoll: !(Online.NetGuest && Online.netHasWeather), Cast.Acting.feet);
 
     static bool Pressed(Keyboard? keys, Key key) => keys?.Pressed(key) == true;

@@ -8,6 +8,7 @@ public sealed class TextField : Field<string>, ITextInput
 {
     readonly TextEditor editor;
     readonly TextArea area;
+    bool entered;
 
     public TextField(string label = "", string value = "", int maxLength = int.MaxValue, bool manyLines = false) : base(label, value ?? "")
     {
@@ -25,6 +26,12 @@ public sealed class TextField : Field<string>, ITextInput
 
     /// Letters beyond it are refused.
     public int MaxLength { get => editor.MaxLength; set => editor.MaxLength = value; }
+
+    /// Whoever comes to it means all of its text, as in a field that is filled already and takes one word.
+    public bool SelectsAll { get; init; }
+
+    /// Blanks around a text that is pasted don't belong to it.
+    public bool TrimsPasted { get; init; }
 
     /// An input method's text is still unfinished.
     public bool Composing => area.Composition.Length > 0;
@@ -67,9 +74,11 @@ public sealed class TextField : Field<string>, ITextInput
                 break;
             case PointerDownEvent { Button: 0 } press when area.Contains(press.Target):
                 var index = area.IndexAt(press.Position);
-                if (press.Clicks == 2) editor.SelectWord(index);
+                if (SelectsAll && entered) editor.Select(0, editor.Text.Length);
+                else if (press.Clicks == 2) editor.SelectWord(index);
                 else if (press.Clicks > 2) editor.Select(0, editor.Text.Length);
                 else editor.MoveTo(index, (press.Modifiers & Modifiers.Shift) != 0);
+                entered = false;
                 area.CaretMoved();
                 break;
             case PointerMoveEvent move when area.Contains(move.Target) && (area.State & ElementState.Active) != 0:
@@ -84,6 +93,8 @@ public sealed class TextField : Field<string>, ITextInput
                 area.CaretMoved();
                 break;
             case FocusInEvent:
+                entered = true;
+                if (SelectsAll) editor.Select(0, editor.Text.Length);
                 area.CaretMoved();
                 break;
         }
@@ -127,7 +138,7 @@ public sealed class TextField : Field<string>, ITextInput
                 Copy();
                 Edit(editor.Selection.Length > 0 && editor.Insert(""));
                 return true;
-            case 'v': Edit(editor.Insert(Tree!.ReadClipboard())); return true;
+            case 'v': Edit(editor.Insert(TrimsPasted ? Tree!.ReadClipboard().Trim() : Tree!.ReadClipboard())); return true;
             case 'z': Edit(key.Shift ? editor.Redo() : editor.Undo()); return true;
             case 'y': Edit(editor.Redo()); return true;
             default: return false;

@@ -12,6 +12,9 @@ sealed class Landscape
     const int Water = 16;
     static readonly string[] AmongFirs = ["BentFir", "Birch", "Oak", "Boulder"];
 
+    /// Where the market's keepers stand: no crown hides them or their wares.
+    static readonly Vector2[] counters = [new(548, 369), new(1021, 626)];
+
     readonly Line river;
     readonly Line[] roads, routes;
     readonly double[][] fords, fields;
@@ -31,7 +34,7 @@ sealed class Landscape
         walls = [.. Placements.Where(each => map.HasGroundBox(each.Asset)).Select(each => Box(each))];
         free =
         [
-            new(map.Start.X, map.Start.Y), VillageTables.councilFireAt, new(548, 369), new(1021, 626),
+            new(map.Start.X, map.Start.Y), VillageTables.councilFireAt, .. counters,
             .. VillageTables.VillageJobSites.Select(site => site.At), .. VillageTables.SalvageSites.SelectMany(spots => spots), .. VillageTables.RoostPositions,
             .. map.Clearings().Select(clearing => new Vector2(clearing.X, clearing.Y)),
             .. Placements.Where(each => each.Asset is "OilTorch" or "KitchenGarden" || each.Clip == "IdleSouth").Select(each => new Vector2(each.X, each.Y)),
@@ -89,7 +92,7 @@ sealed class Landscape
         var (luck, kind, flip) = (dice.Next(), dice.Next(), dice.Next() < 0.5);
         if (Math.Min(Math.Min(x, y), Math.Min(Map.Width - x, Map.Height - y)) < 12 || x is >= 832 and <= 992 && y is >= 950 and <= 1085) return;
         var bank = river.From(x, y).Distance;
-        if (bank < 30 || Vector2.Distance(VillageTables.councilFireAt, new(x, y)) < 126) return;
+        if (bank < 30 || Vector2.Distance(VillageTables.councilFireAt, new(x, y)) < 126 || counters.Any(at => Vector2.Distance(at, new(x, y)) < 66)) return;
         var route = routes.Min(line => line.From(x, y).Distance);
         var way = Math.Min(route, roads.Min(line => line.From(x, y).Distance));
         if (way < 14 || free.Any(spot => Vector2.Distance(spot, new(x, y)) < 34)) return;

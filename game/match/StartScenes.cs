@@ -1,5 +1,6 @@
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
+using Pelmora.Modes.Social;
 using Pelmora.Net;
 using Pelmora.Presentation;
 using Pelmora.Shell;
@@ -17,7 +18,9 @@ public static class StartScenes
         app.Scenes.Register(Lobby, BuildLobby);
         app.Scenes.Register(MatchServer, BuildMatchServer);
         app.Scenes.Register(MainHall.Name, MainHall.Build);
+        app.Scenes.Register(SocialStation.Name, SocialStation.Build);
         AtmosphericArtCatalog.Register(app);
+        AtmosphericPresentationHost.Register(app);
         PelmoraUI.Register(app);
     }
 
@@ -44,7 +47,8 @@ public static class StartScenes
         manager.Add<Network>(network =>
         {
             network.Templates.Add(NetTemplates.Player, PlayerTemplate.Make);
-            network.Settings.Scenes.UnionWith([MainHall.Name, MatchSession.Social]);
+            network.Templates.Add(SocialBody.Template, SocialBody.Make);
+            network.Settings.Scenes.UnionWith(Hobrin.GameMode.All.Select(mode => mode.Scene));
         });
         manager.Add(prepare);
         return manager;

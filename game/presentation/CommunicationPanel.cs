@@ -16,6 +16,7 @@ sealed class CommunicationPanel : IDisposable
 
     /// Whoever has scrolled up further than this is reading: new messages leave the log where it is.
     const float NearEnd = 28;
+    const float BustHeight = 38;
 
     sealed class Outgoing
     {
@@ -38,11 +39,13 @@ sealed class CommunicationPanel : IDisposable
     readonly List<Outgoing> sent = [];
     readonly List<string> recipients = [];
     string signature = "?", peersSignature = "?", preparedScope = "";
+
+    /// Whom the writer chose for what he writes privately; empty as long as he did not.
+    string chosen = "";
     CommunicationPeersObservation? peersSeen;
     bool visible, human, stale = true;
     long receivedSeen, nextEnd;
     int bytesShown = -1;
-    Scheduled? pendingScroll;
 
     public CommunicationPanel(NetworkCooperation endpoint, Element parent, bool socialMode)
     {
@@ -57,9 +60,14 @@ sealed class CommunicationPanel : IDisposable
         foreach (var choice in (DropDown[])[channel, recipient])
         {
             choice.Classes.Add("channel");
-            choice.Changed += _ => UpdateSend();
             routing.Add(choice);
         }
+        channel.Changed += _ => UpdateSend();
+        recipient.Changed += _ =>
+        {
+            chosen = recipient.Index is >= 0 and var at ? recipients[at] : "";
+            UpdateSend();
+        };
         if (!social) area.Add(sensitive);
         composer.Classes.Add("chat-compose-text");
         composer.Changed += _ => UpdateSend();
@@ -69,9 +77,7 @@ sealed class CommunicationPanel : IDisposable
         receipt = PelmoraUI.Text("", "chat-receipt grow", row);
         send = PelmoraUI.Button("Send", Send, "primary", row);
 
-        log.On<WheelEvent>(_ => pendingScroll?.Cancel(), EventPhase.Down);
-        log.On<PointerDownEvent>(_ => pendingScroll?.Cancel(), EventPhase.Down);
-        log.On<KeyDownEvent>(key => { if (key.Key is Key.Up or Key.Down or Key.Home or Key.End or Key.PageUp or Key.PageDown) pendingScroll?.Cancel(); });
+        log.Arrows = false;
         owner.PermittedEvent += OnEvent;
     }
 
@@ -82,17 +88,16 @@ sealed class CommunicationPanel : IDisposable
 
     public void Tick(bool isVisible, bool isHuman)
     {
-        // What came in the meantime could not be scrolled to: what is not shown has no height.
-        if (isVisible && !visible) ToBottom();
         stale |= isHuman != human || owner.MessageCount != receivedSeen;
         (visible, human) = (isVisible, isHuman);
         RefreshPeers();
         Unread = visible ? 0 : Unread + (int)Math.Max(0, owner.MessageCount - receivedSeen);
         receivedSeen = owner.MessageCount;
+        if (newer.Displayed && AtEnd) PelmoraUI.Show(newer, false);
 
         var now = App.Current.Clock.UtcMs;
         if (stale || now >= nextEnd) ShowMessages(now);
-        composer.Enabled = human && channel.Choices.Count > 0;
+        composer.Enabled = channel.Enabled = recipient.Enabled = sensitive.Enabled = human && channel.Choices.Count > 0;
         PelmoraUI.Show(recipient, channel.Value == "direct");
         UpdateSend();
     }
@@ -115,7 +120,7 @@ sealed class CommunicationPanel : IDisposable
     {
         RefreshPeers();
         channel.SetSilently("direct");
-        Choose(hobrinId);
+        Choose(recipients.Contains(hobrinId) ? hobrinId : "");
         composer.SetSilently(text);
         sensitive.SetSilently(privateContent);
         preparedScope = scope ?? "";
@@ -124,7 +129,6 @@ sealed class CommunicationPanel : IDisposable
 
     public void Dispose()
     {
-        pendingScroll?.Cancel();
         owner.PermittedEvent -= OnEvent;
         Root.Remove();
     }
@@ -151,34 +155,34 @@ sealed class CommunicationPanel : IDisposable
 
     void Redraw(List<Row> rows)
     {
-        var (value, high) = (log.Value, log.HighValue);
-        log.Clear();
+        var reading = !AtEnd;
+        log.Refill(() => ListMessages(rows));
+        if (reading) PelmoraUI.Show(newer, visible);
+        else ToBottom();
+    }
+
+    bool AtEnd => log.HighValue - log.Value <= NearEnd;
+
+    void ListMessages(List<Row> rows)
+    {
         foreach (var (received, own, _, _, _) in rows)
         {
             var message = PelmoraUI.Element(own is null ? "message" : "message own", log);
+            if (SocialAvatarArt.TryCosmetic(received?.SenderHobrinId ?? owner.Self, out var index))
+            {
+                message.Classes.Add("portrayed");
+                message.Paint = painter => CrewPortrait.DrawBust(painter, index, BustHeight);
+            }
             PelmoraUI.Text(own is null ? $"{owner.DisplayName(received!.SenderHobrinId)} · {received.ChannelId} · player claim" : $"You · {own.Channel} · player claim · {own.Status}", "muted", message);
             PelmoraUI.Text(own is not null ? human ? own.Text : "[Own submitted message]" : received!.Sensitive && !human ? "[Private task content]" : received.Text, "message-content", message);
         }
         if (rows.Count == 0) PelmoraUI.Text("No messages yet. Share what you observed; distinguish evidence from suspicion.", "muted", log);
-        if (high - value <= NearEnd) ToBottom();
-        else
-        {
-            ScrollLater(() => log.Value = value);
-            PelmoraUI.Show(newer, visible);
-        }
     }
 
-    void ToBottom() => ScrollLater(() =>
+    void ToBottom()
     {
-        log.Value = log.HighValue;
+        log.ToEnd();
         PelmoraUI.Show(newer, false);
-    });
-
-    /// Once the new lines have their places.
-    void ScrollLater(Action scroll)
-    {
-        pendingScroll?.Cancel();
-        pendingScroll = log.After(30, scroll);
     }
 
     void RefreshPeers()
@@ -189,27 +193,37 @@ sealed class CommunicationPanel : IDisposable
         var seen = string.Join('|', peers.AllowedChannels) + "|" + string.Join('|', peers.Peers.Select(peer => peer.HobrinId + peer.DisplayName));
         if (seen == peersSignature) return;
         peersSignature = seen;
-        var (chosen, writing) = (RecipientId, composer.Value.Length > 0);
+
+        // What is being written goes to nobody whom the writer did not choose: only an empty page gets another address by itself.
+        var empty = composer.Value.Length == 0 && !composer.Composing;
         channel.Choices = [.. peers.AllowedChannels];
-        if (channel.Index < 0) channel.SetSilently(writing ? "" : channel.Choices.FirstOrDefault() ?? "");
+        if (channel.Index < 0) channel.SetSilently(empty ? channel.Choices.FirstOrDefault() ?? "" : "");
+
         recipients.Clear();
-        var others = peers.Peers.Where(peer => peer.HobrinId != owner.Self).ToList();
-        recipients.AddRange(others.Select(peer => peer.HobrinId));
-        recipient.Choices = [.. others.Select(peer => $"{peer.DisplayName} · {Short(peer.HobrinId)}")];
-        Choose(recipients.Contains(chosen) || writing ? chosen : recipients.FirstOrDefault() ?? "");
+        var labels = new List<string>();
+        foreach (var peer in peers.Peers)
+        {
+            if (peer.HobrinId == owner.Self) continue;
+            var label = $"{peer.DisplayName} · {Short(peer.HobrinId)}";
+            recipients.Add(peer.HobrinId);
+            labels.Add(labels.Contains(label) ? $"{peer.DisplayName} · {peer.HobrinId}" : label);
+        }
+        recipient.Choices = labels;
+        Choose(recipients.Contains(chosen) ? chosen : empty ? recipients.FirstOrDefault() ?? "" : "");
     }
 
-    /// Somebody who is not there leaves the choice open: what was written for one person goes to no other.
-    void Choose(string hobrin) => recipient.SetSilently(recipients.IndexOf(hobrin) is >= 0 and var at ? recipient.Choices[at] : "");
+    void Choose(string id)
+    {
+        chosen = id;
+        recipient.SetSilently(recipients.IndexOf(id) is >= 0 and var at ? recipient.Choices[at] : "");
+    }
 
-    string RecipientId => recipient.Index is >= 0 and var at ? recipients[at] : "";
-
-    static string Short(string id) => id.Length >= 7 ? id[..6] : id;
+    public static string Short(string id) => id.Length >= 7 ? id[..6] : id;
 
     void UpdateSend()
     {
         var bytes = Encoding.UTF8.GetByteCount(composer.Value);
-        send.Enabled = human && bytes is > 0 and <= MostBytes && !string.IsNullOrWhiteSpace(composer.Value) && channel.Index >= 0 && (channel.Value != "direct" || RecipientId.Length > 0);
+        send.Enabled = human && bytes is > 0 and <= MostBytes && !string.IsNullOrWhiteSpace(composer.Value) && channel.Index >= 0 && (channel.Value != "direct" || chosen.Length > 0);
         if (bytes == bytesShown) return;
         bytesShown = bytes;
         receipt.Text = $"{bytes}/{MostBytes} bytes · ⌘/Ctrl+Enter";
@@ -223,7 +237,7 @@ sealed class CommunicationPanel : IDisposable
         var (correlation, now) = (Guid.NewGuid().ToString("N"), App.Current.Clock.UtcMs);
         if (!owner.Submit(new SendMessageCommand
         {
-            MatchId = owner.Peers.MatchId, ChannelId = channel.Value, RecipientHobrinId = channel.Value == "direct" ? RecipientId : "", Text = composer.Value,
+            MatchId = owner.Peers.MatchId, ChannelId = channel.Value, RecipientHobrinId = channel.Value == "direct" ? chosen : "", Text = composer.Value,
             CorrelationId = correlation, TtlMs = LifeMs, Sensitive = !social && sensitive.Value,
             TaskId = social ? "" : preparedScope.Length > 0 ? preparedScope : owner.TaskState.TaskId,
         }))

@@ -45,10 +45,14 @@ public sealed partial class PelmoraUI
             Stored.Save();
         });
         var current = NameOf(window.Width, window.Height);
-        var resolution = Into(list, new DropDown("Resolution", sizeNames, sizeNames.Contains(current) ? current : sizeNames[0]));
-        resolution.Changed += _ =>
+        // A window that was dragged has a size of its own, and none of the others is chosen yet.
+        var known = sizeNames.Contains(current);
+        var resolution = Into(list, new DropDown("Resolution", known ? sizeNames : [current, .. sizeNames], current));
+        resolution.Changed += name =>
         {
-            var (width, height) = sizes[resolution.Index];
+            var chosen = Array.IndexOf(sizeNames, name);
+            if (chosen < 0) return;
+            var (width, height) = sizes[chosen];
             window.Resize(width, height);
             Stored.Set(Width, width);
             Stored.Set(Height, height);
@@ -91,7 +95,12 @@ public sealed partial class PelmoraUI
 
     static void Changed()
     {
-        Stored.Save();
+        // A slider tells every step of a drag; the disk hears of it when it rests.
+        if (instance is { } here)
+        {
+            var change = ++here.changes;
+            here.document.Root.After(300, () => { if (change == here.changes) Stored.Save(); });
+        }
         App.Current.Audio.Volume = MasterVolume;
         if (instance is { } shell)
         {

@@ -87,6 +87,8 @@ public sealed partial class PelmoraUI : Component
         }
     }
 
+    int changes;
+
     protected override void OnUpdate()
     {
         if (scaledFor == (App.Window.Width, App.Window.Height)) return;
@@ -96,6 +98,7 @@ public sealed partial class PelmoraUI : Component
 
     protected override void OnDestroy()
     {
+        Stored.Save();
         if (instance == this) Mine.Instance = null;
     }
 }

@@ -8,7 +8,6 @@ namespace Pelmora.Local;
 /// Requests come from many threads; every method leaves the rooms whole.
 sealed class Lobbies(Settings settings, Log log, RunGame run)
 {
-    const string Sandbox = "Sandbox", Social = "SocialDeduction";
     const int LongestRoomName = 48, LongestVersion = 32;
 
     readonly Lock gate = new();
@@ -73,7 +72,7 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
         lock (gate)
         {
             var room = Open(code);
-            return room.GameMode == Social ? Admission.Watch(room) : throw new Refusal(409, "not_watchable", "Only social deduction can be watched.");
+            return room.GameMode == GameMode.SocialDeduction ? Admission.Watch(room) : throw new Refusal(409, "not_watchable", "Only social deduction can be watched.");
         }
     }
 
@@ -156,15 +155,9 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
             throw new Refusal(400, "invalid_room_name", $"Give the room a name of 1 to {LongestRoomName} letters.");
         if (!IsVersion(wish.GameVersion) || !IsVersion(wish.ProtocolVersion))
             throw new Refusal(400, "invalid_version", "The game did not say which version it is.");
-        var (least, most) = wish.GameMode switch
-        {
-            Sandbox => (2, 16),
-            Social when settings.Social => (4, 6),
-            Social => throw new Refusal(501, "mode_not_available", "Social deduction can't be played yet. Please choose Sandbox / Investigation."),
-            _ => throw new Refusal(400, "invalid_game_mode", "This game mode is unknown."),
-        };
-        if (wish.MaxPlayers < least || wish.MaxPlayers > most)
-            throw new Refusal(400, "invalid_max_players", $"Such a room has {least} to {most} places.");
+        var mode = GameMode.Find(wish.GameMode) ?? throw new Refusal(400, "invalid_game_mode", "This game mode is unknown.");
+        if (wish.MaxPlayers < mode.LeastPlayers || wish.MaxPlayers > mode.MostPlayers)
+            throw new Refusal(400, "invalid_max_players", $"Such a room has {mode.LeastPlayers} to {mode.MostPlayers} places.");
         return wish with { DisplayName = name };
     }
 

@@ -30,6 +30,28 @@ public sealed class StorageTests : IDisposable
         Assert.Equal("", second.Log);
     }
 
+    /// Two windows on one machine.
+    [Fact]
+    public void EachSavesOnlyWhatItHasChanged()
+    {
+        using (var first = new TestApp("--data", In("both")))
+        using (var second = new TestApp("--data", In("both")))
+        {
+            first.App.Preferences.Set("Name", "Мира");
+            second.App.Preferences.Set("Width", 1920);
+            second.App.Preferences.Set("Scale", 1);
+            first.App.Preferences.Save();
+            second.App.Preferences.Save();
+            first.App.Preferences.Set("Scale", 2);
+            first.App.Preferences.Save();
+            second.App.Preferences.Set("Height", 1080);
+            second.App.Preferences.Save();
+        }
+        using var third = new TestApp("--data", In("both"));
+        var stored = third.App.Preferences;
+        Assert.Equal(("Мира", 1920, 1080, 2), (stored.Text("Name"), stored.Int("Width"), stored.Int("Height"), stored.Int("Scale")));
+    }
+
     [Theory]
     [InlineData("{\"Width\": 19"), InlineData("[]"), InlineData(""), InlineData("{\"Name\": \"\\ud83d\"}"), InlineData("{\"\\ud83d\": 1}")]
     public void DamagedPreferencesAreKeptBesideTheNew(string damaged)

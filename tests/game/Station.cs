@@ -55,7 +55,10 @@ sealed class Station : IDisposable
     public Side Client(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--batch", "--no-graphics", "--api-url", Web.Url, .. arguments], []));
 
     /// With a window, or what stands for one.
-    public Side DrawnClient() => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url], []));
+    public Side DrawnClient(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], []));
+
+    /// With an interface that can be used but not seen.
+    public Side Unseen(params string[] arguments) => DrawnClient(["--no-graphics", .. arguments]);
 
     /// A client whose character stands in the hall.
     public Side Joined(string name = "Ada") => Join(Client(), name);
@@ -119,7 +122,6 @@ sealed class Side
             Environment = variables, Time = station.Time, Output = output,
         });
         StartScenes.Register(App);
-        App.Scenes.Register(MatchSession.Social, _ => { });
         App.Start(scene);
         Session = App.Scenes.First<MatchSession>()!;
         Network = App.Scenes.First<Network>()!;

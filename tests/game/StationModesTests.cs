@@ -4,7 +4,7 @@ using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Modes;
-using Pelmora.Modes.Station;
+using Pelmora.Modes.StationModes;
 
 namespace Pelmora.Match;
 

@@ -1,7 +1,7 @@
 using System.Numerics;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.Station;
-using static Pelmora.Modes.Station.StationSignalRules;
+using Pelmora.Modes.StationModes;
+using static Pelmora.Modes.StationModes.StationSignalRules;
 
 namespace Pelmora.Match;
 

@@ -8,23 +8,17 @@ namespace Pelmora.Match;
 /// Stands for the platform and the lobby service: answers on loopback as the test says, and remembers what it was asked.
 sealed class WebStub : IDisposable
 {
-    readonly HttpListener listener = new();
+    readonly HttpListener listener;
 
     public sealed record Request(string Method, string Path, string Body, string? Secret, string? ContentType);
 
     public WebStub()
     {
-        using (var free = new TcpListener(IPAddress.Loopback, 0))
-        {
-            free.Start();
-            Url = $"http://127.0.0.1:{((IPEndPoint)free.LocalEndpoint).Port}";
-        }
-        listener.Prefixes.Add(Url + "/");
-        listener.Start();
+        listener = Listen();
         _ = Task.Run(Serve);
     }
 
-    public string Url { get; }
+    public string Url { get; private set; } = "";
     public ConcurrentQueue<Request> Requests { get; } = [];
 
     /// Status and body for each request; none leaves it without an answer.
@@ -33,6 +27,27 @@ sealed class WebStub : IDisposable
     public IEnumerable<Request> To(string ending) => Requests.Where(request => request.Path.EndsWith(ending, StringComparison.Ordinal));
 
     public void Dispose() => listener.Close();
+
+    /// Between finding a free port and taking it another test may have taken it.
+    HttpListener Listen()
+    {
+        while (true)
+        {
+            using (var free = new TcpListener(IPAddress.Loopback, 0))
+            {
+                free.Start();
+                Url = $"http://127.0.0.1:{((IPEndPoint)free.LocalEndpoint).Port}";
+            }
+            var made = new HttpListener();
+            made.Prefixes.Add(Url + "/");
+            try
+            {
+                made.Start();
+                return made;
+            }
+            catch (HttpListenerException) { made.Close(); }
+        }
+    }
 
     async Task Serve()
     {

@@ -98,7 +98,7 @@ public class LobbyTests
     [InlineData("{\"displayName\":\"x\"}", 400, "invalid_version")]
     [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"--data\",\"protocolVersion\":\"4\"}", 400, "invalid_version")]
     [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"1\",\"protocolVersion\":\"4\",\"maxPlayers\":17}", 400, "invalid_max_players")]
-    [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"1\",\"protocolVersion\":\"4\",\"gameMode\":\"SocialDeduction\"}", 501, "mode_not_available")]
+    [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"1\",\"protocolVersion\":\"4\",\"gameMode\":\"SocialDeduction\",\"maxPlayers\":3}", 400, "invalid_max_players")]
     [InlineData("{\"displayName\":\"x\",\"gameVersion\":\"1\",\"protocolVersion\":\"4\",\"gameMode\":\"Chess\"}", 400, "invalid_game_mode")]
     public async Task BadWishesOpenNoRoom(string wish, int status, string code)
     {
@@ -120,6 +120,7 @@ public class LobbyTests
         await platform.Servers[0].Beat(new string('1', 32), new string('2', 32));
         Assert.Equal((409, "room_full"), Refusal(await platform.Post(join, Platform.Player())));
         Assert.Equal((413, "invalid_request"), Refusal(await platform.Post(join, new string('x', 20_000))));
+        Assert.Equal((415, "invalid_request"), Refusal(await platform.Post(join, new StringContent("{}") { Headers = { ContentType = new("application/json", "unheard-of") } })));
         Assert.Equal((404, "unknown_request"), Refusal(await platform.Get("/elsewhere")));
     }
 

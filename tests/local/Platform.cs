@@ -17,7 +17,7 @@ sealed class Platform : IAsyncDisposable
         web.BaseAddress = new(service.Address);
     }
 
-    public static Platform With(RunGame run, Settings? settings = null) => new(run, settings ?? new() { Social = true });
+    public static Platform With(RunGame run, Settings? settings = null) => new(run, settings ?? new());
 
     public static Platform With(Func<FakeServer, Task<int>> script, Settings? settings = null)
     {
@@ -27,7 +27,7 @@ sealed class Platform : IAsyncDisposable
             var server = new FakeServer(options, variables, said, kill);
             lock (servers) servers.Add(server);
             return await script(server);
-        }, settings ?? new() { Social = true }) { Servers = servers };
+        }, settings ?? new()) { Servers = servers };
     }
 
     public LocalService Service => service;
@@ -43,7 +43,7 @@ sealed class Platform : IAsyncDisposable
     public async Task<(int Status, JsonElement Body)> Get(string path) => await Read(await web.GetAsync(path));
 
     public async Task<(int Status, JsonElement Body)> Post(string path, object? body = null) =>
-        await Read(await web.PostAsync(path, body is string text ? new StringContent(text, Encoding.UTF8, "application/json") : JsonContent.Create(body ?? new { })));
+        await Read(await web.PostAsync(path, body as HttpContent ?? (body is string text ? new StringContent(text, Encoding.UTF8, "application/json") : (HttpContent)JsonContent.Create(body ?? new { }))));
 
     /// The code of a room that has just been opened.
     public async Task<string> Open(string mode = "Sandbox", int places = 4)

@@ -44,7 +44,7 @@ sealed class Figure : NetComponent
 
     protected override void OnSpawned()
     {
-        Heard.Add($"spawned {Object.Id} of {OwnerClientId}, {(IsServer ? "server" : "client")}{(IsOwner ? ", own" : "")}, at {SceneObject.Position.X}, \"{Title.Value}\"");
+        Heard.Add($"spawned of {OwnerClientId}, {(IsServer ? "server" : "client")}{(IsOwner ? ", own" : "")}, at {SceneObject.Position.X}, \"{Title.Value}\"");
         WhenSpawned?.Invoke(this);
     }
 

@@ -11,11 +11,11 @@ public class ObjectTests
         using var play = new Play(wire);
         var client = play.Connected();
         var body = play.Server.Spawn(owner: 1, prepare: made => made.SceneObject.Get<Figure>()!.WhenSpawned = figure => figure.Title.Value = "Ночь");
-        Assert.Equal(["before spawn", "spawned 2 of 1, server, at 3, \"\"", "title >Ночь"], body.Heard);
+        Assert.Equal(["before spawn", "spawned of 1, server, at 3, \"\"", "title >Ночь"], body.Heard);
 
-        play.Until(() => client.FigureOf(2) is not null);
-        var copy = client.FigureOf(2)!;
-        Assert.Equal(["spawned 2 of 1, client, own, at 3, \"Ночь\""], copy.Heard);
+        play.Until(() => client.FigureOf(body.Object.Id) is not null);
+        var copy = client.FigureOf(body.Object.Id)!;
+        Assert.Equal(["spawned of 1, client, own, at 3, \"Ночь\""], copy.Heard);
         Assert.Null(play.Server.Network.PlayerObjectOf(2));
 
         body.Object.Despawn();
@@ -34,7 +34,7 @@ public class ObjectTests
         var client = play.Connected();
         var body = play.Server.Spawn();
         play.Tick(2);
-        var copy = client.FigureOf(2)!;
+        var copy = client.FigureOf(body.Object.Id)!;
         copy.Heard.Clear();
         body.Heard.Clear();
         body.Number.Value = 1;
@@ -94,20 +94,20 @@ public class ObjectTests
         figure.AnswerLoosely(10);
         figure.Shout("unheard");
         play.Seconds(1);
-        Assert.Null(owner.FigureOf(2));
+        Assert.Null(owner.FigureOf(figure.Object.Id));
 
         figure.Object.Show(1);
         figure.Answer(3);
         play.Tick(2);
-        Assert.Equal(["0: 1", "0: 2", "0: 3"], owner.FigureOf(2)!.Heard[1..]);
+        Assert.Equal(["0: 1", "0: 2", "0: 3"], owner.FigureOf(figure.Object.Id)!.Heard[1..]);
 
         figure.Object.Hide(1);
         figure.Answer(4);
         play.Tick(2);
-        Assert.Null(owner.FigureOf(2));
+        Assert.Null(owner.FigureOf(figure.Object.Id));
         figure.Object.Show(1);
         play.Tick(2);
-        Assert.Equal(["0: 4"], owner.FigureOf(2)!.Heard[1..]);
+        Assert.Equal(["0: 4"], owner.FigureOf(figure.Object.Id)!.Heard[1..]);
     }
 
     [Fact]
@@ -240,7 +240,7 @@ public class ObjectTests
         early.Network.SceneChanged += (change, client, name) => seen.Add($"{change} {client} {name}");
         Assert.False(play.Server.Network.LoadScene("Nowhere"));
         Assert.True(play.Server.Network.LoadScene("Hall"));
-        play.Server.Spawn();
+        var figure = play.Server.Spawn();
         play.Tick(2);
         Assert.Equal(["LoadStarted 0 Hall", "LoadCompleted 0 Hall", "LoadStarted 1 Hall", "LoadCompleted 1 Hall"], seen);
         var late = play.Connected();
@@ -248,7 +248,7 @@ public class ObjectTests
         foreach (var side in new[] { early, late })
         {
             Assert.Equal(["Lobby", "Hall"], side.App.Scenes.Open.Select(scene => scene.Name));
-            Assert.Equal("Hall", side.FigureOf(2)!.Scene.Name);
+            Assert.Equal("Hall", side.FigureOf(figure.Object.Id)!.Scene.Name);
         }
     }
 

@@ -112,7 +112,8 @@ public sealed class CouncilTests : IDisposable
         var place = CouncilClearing.CouncilBayAt(1);
         others[1].at = place;
         village.Watch.watchDay++;
-        village.Clock.timeOfDay = 0.65;
+        // By day the monster strikes nobody while the bell rests.
+        village.Clock.timeOfDay = 0.3;
         Tick(60);
         village.Clock.timeOfDay = 0.65;
         village.Patrols.patrolRolledDay = village.Watch.watchDay;

@@ -29,21 +29,26 @@ sealed class TinyVillage : IDisposable
 
     readonly StringWriter output = new();
 
-    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null)
+    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null, MovedTime? time = null, Dictionary<string, string>? variables = null, Net.ITransport? transport = null,
+        bool handheld = false, bool plain = false)
     {
-        App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = new Dictionary<string, string>(), Time = Time, Output = output });
+        Time = time ?? new();
+        App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = variables ?? [], Time = Time, Output = output, Handheld = handheld });
+        App.State<RoomService>().Transport = transport;
         App.Resources.Register("QuarnFlat/Buildings/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Objects/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Creatures/Drawings", () => """{"drawings":[]}""");
         resources?.Invoke(App.Resources);
-        App.Scenes.Register("Village", scene =>
+        var name = transport is null ? "Village" : StartScenes.Flat;
+        App.Scenes.Register(name, scene =>
         {
             var camera = scene.Create("Camera").Add<Camera>(camera => camera.Size = 4);
             var thing = scene.Create("Village");
-            thing.Add<QuarnFlatVillage>(flat => flat.startAt = new(400, 300));
+            if (!plain) thing.Add<QuarnFlatVillage>(flat => flat.startAt = new(400, 300));
             Village = thing.Add<QuarnVillage>(village =>
             {
                 village.villageCamera = camera;
+                if (transport is not null) village.Online = new VillageOnline(village);
                 village.Assets = _ =>
                 {
                     var draft = new VillageAssetsDraft(layout ?? Layout());
@@ -52,18 +57,18 @@ sealed class TinyVillage : IDisposable
                 };
             });
         });
-        App.Start("Village");
+        App.Start(name);
         Tick();
     }
 
-    public MovedTime Time { get; } = new();
+    public MovedTime Time { get; }
     public App App { get; }
     public QuarnVillage Village { get; private set; } = null!;
     public string Log => output.ToString();
 
     /// 800 x 600 pixels.
     public static string Layout(string objects = "", string lights = "") =>
-        $$"""{"width":800,"height":600,"pixelsPerUnit":32,"spawnX":0,"spawnY":0,"objects":[{{objects}}],"lightSources":[{{lights}}]}""";
+        $$"""{"width":800,"height":600,"pixelsPerUnit":32,"spawnX":400,"spawnY":300,"objects":[{{objects}}],"lightSources":[{{lights}}]}""";
 
     public void Tick(int frames = 1, double delta = Clock.FixedStep)
     {
@@ -94,11 +99,15 @@ sealed class TinyVillage : IDisposable
         public byte[] Trails = Enumerable.Repeat((byte)1, 200 * 150).ToArray();
         public List<Drawing> List = [.. Drawings.ReplaceLineEndings("\n").Replace("FallenTrunk\n", "FallenTrunk ").Split('\n').SelectMany(Read)];
         public Texture? Owners = Picture(1, 1);
+        Texture paths = Picture(800, 600);
+
+        /// For rules that need places further away; the layout must say the same.
+        public void Resize(int width, int height) => (paths, Trails) = (Picture(width, height), [.. Enumerable.Repeat((byte)1, width / 4 * (height / 4))]);
 
         internal VillageAssets Finish() => new()
         {
             layout = Layout, runeClearings = Clearings, hareTrails = Trails,
-            paths = Picture(800, 600), ground = new(Picture(800, 600)), lanternLight = new(Picture(1, 1)), lightOwners = Owners,
+            paths = paths, ground = new(Picture(800, 600)), lanternLight = new(Picture(1, 1)), lightOwners = Owners,
             drawings = List, inkShader = new("Ink", ""), weatherShader = new("Weather", ""),
         };
 

@@ -10,7 +10,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
 
     public void DrawVillageActions(VillageHud hud, float w, float h)
     {
-        var count = offers.CollectVillageActions();
+        var count = kit.MobileTouchActive ? 0 : offers.CollectVillageActions();
         var (left, y) = (MathF.Round((w - Pitch * count) / 2), h - 89);
         for (var i = 0; i < count; i++)
         {
@@ -27,7 +27,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
         if (notice is not null) kit.FloatingCaption(w / 2, y - 19, notice, HudGold, w - 24);
     }
 
-    /// For the vampire: when it can fly again, and where to.
+    /// For the vampire, above actions and news: when it can fly again, and where to.
     public void DrawMonsterHud(float w, float h)
     {
         var bats = village.Bats;
@@ -36,7 +36,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
         var left = Math.Max(0, village.Satchels.Owner(who.localResident).flightReady - village.Clock.Now);
         var (from, to) = (bats.RoostAt(who.feet), bats.batDestination);
         if (to < 0 || to == from) to = bats.NextRoost(from, from);
-        kit.HudCenter(w / 2, h - 76, flight.Of(((int)Math.Ceiling(left), from < 0 ? -1 : to), static it =>
-            it.Seconds > 0 ? $"Стая · {it.Seconds} с" : it.Roost < 0 ? "Стая · к метке на компасе" : "Перелёт · " + RoostNames[it.Roost]), HudMuted);
+        kit.FloatingCaption(w / 2, h - 127, flight.Of(((int)Math.Ceiling(left), from < 0 ? -1 : to), static it =>
+            it.Seconds > 0 ? $"Стая · {it.Seconds} с" : it.Roost < 0 ? "Стая · к метке на компасе" : "Перелёт · " + RoostNames[it.Roost]), HudMuted, w - 24);
     }
 }

@@ -5,7 +5,7 @@ namespace Pelmora.Village;
 /// The five pockets at the lower edge: keys and mouse take things in hand, move them and lay them on the ground.
 public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
-    const int Pitch = 42, Pocket = 38, Width = 206, DragFrom = 4;
+    const int Pitch = 42, Pocket = 38, Width = 206, DragFrom = 4, FingerDragFrom = 7;
 
     readonly ConditionRows conditions = new(village, kit);
     Resident? hudTraveller;
@@ -21,7 +21,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 
     public void ForgetHudPress() => (hudDragged, hudPointerSlot) = (false, -1);
 
-    /// The seal fills as runes are taken; another traveller's belt is there at once.
+    /// The seal fills as runes are taken, and the highlight glides to the pocket in hand; another traveller's belt is there at once.
     public void Ease(double elapsed)
     {
         var who = village.Cast.Acting;
@@ -35,9 +35,16 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
             ForgetHudPress();
         }
         runeImprint = VillageView.Towards(runeImprint, runes, (float)(4.5 * elapsed));
+        var (ease, held) = (Math.Clamp(1 - (float)Math.Exp(-19 * elapsed), 0, 1), ActiveSlot);
+        if (held >= 0)
+        {
+            if (pocketFocus < 0 || pocketHighlight < 0.03f) pocketFocus = held;
+            pocketFocus += (held - pocketFocus) * ease;
+        }
+        pocketHighlight += ((held >= 0 ? 1 : 0) - pocketHighlight) * ease;
     }
 
-    public void UpdatePockets(VillageHud hud, Keyboard? keys, Mouse? mouse, float w, float h, double elapsed)
+    public void UpdatePockets(VillageHud hud, Keyboard? keys, Mouse? mouse, float w, float h)
     {
         if (keys?.Pressed(Key.F2) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
         {
@@ -51,13 +58,6 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
             ForgetHudPress();
         }
         UpdatePress(hud.Pointer, mouse, BeltBounds(w, h));
-        var (ease, held) = (Math.Clamp(1 - (float)Math.Exp(-19 * elapsed), 0, 1), ActiveSlot);
-        if (held >= 0)
-        {
-            if (pocketFocus < 0 || pocketHighlight < 0.03f) pocketFocus = held;
-            pocketFocus += (held - pocketFocus) * ease;
-        }
-        pocketHighlight += ((held >= 0 ? 1 : 0) - pocketHighlight) * ease;
     }
 
     void UpdatePress(Vector2 pointer, Mouse? mouse, Rect belt)
@@ -65,7 +65,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
         var target = PocketUnder(belt, pointer);
         if (mouse is { Pressed: true } && target >= 0) (hudPointerSlot, hudPress, hudDragged) = (target, pointer, false);
         if (hudPointerSlot < 0) return;
-        hudDragged |= Vector2.DistanceSquared(pointer, hudPress) >= DragFrom * DragFrom;
+        hudDragged |= Vector2.Distance(pointer, hudPress) >= (kit.MobileTouchActive ? FingerDragFrom : DragFrom);
         if (mouse is { Released: true })
         {
             var near = new Rect(belt.X - 8, belt.Y - 5, 222, 48);
@@ -94,7 +94,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
         if (village.Cast.Acting.carriesWolfMark) DrawSeal(hud, belt);
         if (satchels.CountAt(dragged) > 0)
         {
-            kit.HudIcon(hud.Pointer.X - 10, hud.Pointer.Y - 10, satchels.ItemAt(dragged));
+            kit.HudIcon(hud.Pointer.X - 10, kit.MobileTouchActive ? Math.Max(1, hud.Pointer.Y - 34) : hud.Pointer.Y - 10, satchels.ItemAt(dragged));
             if (under < 0) hud.Hover("Положить на землю", "");
         }
         else if (under >= 0) Describe(hud, under);

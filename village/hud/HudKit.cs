@@ -18,18 +18,36 @@ public sealed class HudKit
 
     static Resources Resources => App.Current.Resources;
 
+    /// Fingers instead of keys: the HUD keeps to the safe part of the screen, is larger, and names no keys.
+    public bool MobileTouchActive;
+
+    /// Where the HUD is, in screen pixels from the bottom left.
+    public Rect HudSurface(Window window) => MobileTouchActive ? window.SafeArea : new(0, 0, window.Width, window.Height);
+
+    public float ScaleOn(Rect surface) =>
+        MobileTouchActive ? Math.Clamp(Math.Min(surface.Width / 560, surface.Height / 310), 0.1f, 5) : HudScale(new(surface.Width, surface.Height));
+
     /// Screen pixels for each unit: a whole number, so that all pixels are equal.
     public static float HudScale(Vector2 screen) => Math.Clamp(MathF.Floor(Math.Min(screen.X / 620, screen.Y / 360)), 1, 4);
 
     /// A pointer, in screen pixels from the bottom, in HUD units from the top.
-    public static Vector2 HudPoint(Vector2 point, Vector2 screen) => new Vector2(point.X, screen.Y - point.Y) / HudScale(screen);
+    public static Vector2 HudPointOn(Rect surface, Vector2 point, float scale) => new Vector2(point.X - surface.X, surface.EndY - point.Y) / scale;
 
-    /// Everything until the next call is drawn with this painter.
-    public void Begin(GuiPainter with, float scale)
+    /// Everything until the next call is drawn with this painter, from a corner in pixels from the top left.
+    public void Begin(GuiPainter with, float scale, Vector2 corner = default)
     {
         painter = with;
-        painter.Transform = Matrix3x2.CreateScale(scale);
+        painter.Transform = Matrix3x2.CreateScale(scale) * Matrix3x2.CreateTranslation(corner);
         painter.Tint = Color.White;
+    }
+
+    /// Until the result is disposed everything is drawn from this point on, `scale` times as large, and `clip` keeps it inside.
+    public GuiPainter.Kept Into(float x, float y, float scale = 1, Rect? clip = null)
+    {
+        var kept = painter.Keep();
+        painter.Transform = new Matrix3x2(scale, 0, 0, scale, x, y) * painter.Transform;
+        if (clip is not null) painter.Clip = clip;
+        return kept;
     }
 
     /// Whether a character can be typed and read.
@@ -133,6 +151,7 @@ public sealed class HudKit
 
     public void KeyCap(float center, float y, string key)
     {
+        if (MobileTouchActive) return;
         var width = key == "Space" ? 18 : Math.Max(12, HudMeasure(key) + 5);
         var left = MathF.Round(center - width / 2);
         Bar(left + 1, y, width - 2, 13, HudInk);
@@ -201,6 +220,31 @@ public sealed class HudKit
     {
         LoadFittings();
         if (fittings.TryGetValue(face, out var cut)) DrawCut(fittingsInk, cut.x + 27, cut.y + 16, 21, 21, target);
+    }
+
+    /// A fitting in the middle of a place, made smaller until it fits; of a portrait the head alone. False for a name that there is not.
+    public bool DrawFittingWithin(string key, float x, float y, float side)
+    {
+        LoadFittings();
+        if (!fittings.TryGetValue(key, out var cut)) return false;
+        if (key.StartsWith("Face", StringComparison.Ordinal))
+        {
+            DrawBadge(key, new(x - 10, y - 10, 21, 21));
+            return true;
+        }
+        var k = Math.Min(1, side / Math.Max(cut.w, cut.h));
+        var (w, h) = (MathF.Round(k * cut.w), MathF.Round(k * cut.h));
+        DrawCut(fittingsInk, cut.x, cut.y, cut.w, cut.h, new(MathF.Round(x - w / 2), MathF.Round(y - h / 2), w, h));
+        return true;
+    }
+
+    /// A part of a sheet, given in its pixels from the top left corner.
+    public void DrawCut(Texture sheet, Rect part, Rect target, Color tint)
+    {
+        var before = painter.Tint;
+        painter.Tint = tint;
+        DrawCut(sheet, part.X, part.Y, part.Width, part.Height, target);
+        painter.Tint = before;
     }
 
     void DrawCut(Texture sheet, float x, float y, float w, float h, Rect target) =>

@@ -76,9 +76,17 @@ public sealed class VillageHud
         }
         else if (!Market.UpdateMarketInput(this, w, h, keys, click) && !book.Update(this, keys, click, w, h))
         {
-            belt.UpdatePockets(this, keys, mouse, w, h, elapsed);
+            belt.UpdatePockets(this, keys, mouse, w, h);
             return;
         }
+        ForgetHudPress();
+    }
+
+    /// Before a guest has seen its village only the room menu can be used.
+    public void WaitForVillage(Keyboard? keys, Mouse? mouse)
+    {
+        var (_, w, h) = Frame(mouse);
+        village.Online.HandleOnlineMenu(this, keys, mouse, w, h);
         ForgetHudPress();
     }
 
@@ -90,8 +98,10 @@ public sealed class VillageHud
         using (painter.Keep())
         {
             DrawSunFlash(painter);
-            Kit.Begin(painter, scale);
+            var surface = Kit.HudSurface(village.App.Window);
+            Kit.Begin(painter, scale, new(surface.X, village.App.Window.Height - surface.EndY));
             if (DrawScreen(w, h)) DrawHoverNote(w, h);
+            village.TouchDrawing?.DrawMobileControls();
         }
         lens.DrawBatLens(painter);
     }
@@ -114,7 +124,7 @@ public sealed class VillageHud
         else if (village.Council.councilPhase != CouncilPhase.None) Council.DrawCouncilHud(this, w, h);
         else if (village.Benches.work.bench is not null)
         {
-            Bench.DrawCraftGame(this, w, h);
+            Bench.DrawCraftGame(w, h);
             return false;
         }
         else if (Market.MarketOpen) Market.DrawMarketHud(this, w, h);
@@ -149,15 +159,15 @@ public sealed class VillageHud
 
     (float Scale, float W, float H) Frame(Mouse? mouse)
     {
-        var screen = new Vector2(village.App.Window.Width, village.App.Window.Height);
-        var scale = HudKit.HudScale(screen);
-        Pointer = mouse is null ? Nowhere : HudKit.HudPoint(mouse.Position, screen);
-        return (scale, screen.X / scale, screen.Y / scale);
+        var surface = Kit.HudSurface(village.App.Window);
+        var scale = Kit.ScaleOn(surface);
+        Pointer = mouse is null ? Nowhere : HudKit.HudPointOn(surface, mouse.Position, scale);
+        return (scale, surface.Width / scale, surface.Height / scale);
     }
 
     void DrawHoverNote(float w, float h)
     {
-        if (tipName.Length == 0) return;
+        if (tipName.Length == 0 || Kit.MobileTouchActive) return;
         var width = Math.Min(Math.Max(Kit.HudMeasure(tipName), Kit.HudMeasure(tipDescription)) + 18, w - 16);
         var height = tipDescription.Length == 0 ? 23 : 41;
         var x = MathF.Round(Math.Max(8, Math.Min(Pointer.X - width / 2, w - 8 - width)));

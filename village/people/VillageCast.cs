@@ -43,6 +43,21 @@ public sealed class VillageCast(QuarnVillage village)
     /// Nobody plays this resident any longer.
     public void RemoveTraveller(Resident person) => travellers.Remove(person);
 
+    /// Takes away whoever was added after the first `count`.
+    public void KeepOnly(int count)
+    {
+        for (var i = residents.Count - 1; i >= count; i--)
+        {
+            var person = residents[i];
+            residents.RemoveAt(i);
+            travellers.Remove(person);
+            person.figure.SceneObject.Destroy();
+            person.breath.SceneObject.Destroy();
+            if (village.Satchels.pocketOwners.Remove(person, out var owner)) owner.hand?.SceneObject.Destroy();
+        }
+        if (residents.Count > 0 && TravellerOf(Acting.localResident) is null) Acting = TravellerOf(residents[0]) ?? AddTraveller(residents[0]);
+    }
+
     /// The companion of the acting traveller, beside it, with the next trade.
     public void AddSecondTraveller()
     {

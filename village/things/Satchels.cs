@@ -87,7 +87,7 @@ public sealed class Satchels(QuarnVillage village)
         village.Items.HideFocus();
 
         void Lay(QuarnItem kind, int count, Vector2 direction, float distance) =>
-            SpawnItem(kind, count, village.Ground.DropSpot(village.FlatView.startAt, direction, distance));
+            SpawnItem(kind, count, village.Ground.DropSpot(village.StartAt, direction, distance));
     }
 
     /// What every traveller sets out with, once a watch.
@@ -131,10 +131,16 @@ public sealed class Satchels(QuarnVillage village)
                 item.count += count;
                 return;
             }
-        var ink = village.Figures.Place(ItemName(kind), pocketIcons[(int)kind], spot, 0);
+        looseItems.Add(LayOut(kind, count, spot));
+    }
+
+    /// A stack with its figure, wherever the point is.
+    public LooseItem LayOut(QuarnItem kind, int count, Vector2 at)
+    {
+        var ink = village.Figures.Place(ItemName(kind), pocketIcons[(int)kind], at, 0);
         ink.SceneObject.LocalScale = new(Lying, Lying, 1);
-        looseItems.Add(new(kind, count, spot, ink));
-        village.Figures.PoseFigure(ink, spot, 4);
+        village.Figures.PoseFigure(ink, at, 4);
+        return new(kind, count, at, ink);
     }
 
     public LooseItem? NearestLooseItem()

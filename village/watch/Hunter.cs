@@ -4,12 +4,13 @@ namespace Pelmora.Village;
 public sealed class Hunter(QuarnVillage village)
 {
     const float HumanSpeed = 68, BeastSpeed = 90, LungeReach = 22, RuneReach = 29, Following = 18, Straight = 90;
-    const double StrikeRest = 12, PlanRest = 0.55, LungeSeconds = 0.55, Never = -1000;
+    const double StrikeRest = 12, PlanRest = 0.55, Never = -1000;
+    public const double LungeSeconds = 0.55;
 
     readonly TrailSearch search = new(village.Ground);
     readonly Func<Vector2, bool> blocked = village.Ground.Blocked;
     Vector2 hunterDestination;
-    double hunterGait, hunterLastLunge = Never, hunterStrike, hunterRepath;
+    double hunterGait, hunterStrike, hunterRepath;
     int hunterWaypoint;
 
     /// What it wears among people.
@@ -22,6 +23,7 @@ public sealed class Hunter(QuarnVillage village)
 
     /// When its last change of form began.
     public double hunterTransform = Never;
+    public double hunterLastLunge { get; private set; } = Never;
     public Vector2 hunterDirection = Vector2.UnitY;
 
     /// The route that it follows, from where it began.
@@ -38,6 +40,17 @@ public sealed class Hunter(QuarnVillage village)
         hunterStrike = 0;
         hunterDirection = Vector2.UnitY;
         ForgetRoute();
+    }
+
+    /// Goes on in the body of a player who has left, as that player was.
+    public void TakeOver(Traveller who, double strike, double now)
+    {
+        Begin(who.localResident);
+        hunterCivilian = village.Library[Professions[who.profession]];
+        (hunterRunes, hunterIsWolf, hunterGait, hunterStrike) = (who.runeCount, who.wolfForm, who.gaitTime, strike);
+        hunterTransform = now - (who.wolfForm ? who.morph : 1 - who.morph) * hunterCivilian.Clip("Transform").length;
+        if (who.action?.name.StartsWith("Lunge", StringComparison.Ordinal) == true) hunterLastLunge = who.actionStart;
+        hunterDirection = who.worldHeading;
     }
 
     /// At dawn it is one of the people again.

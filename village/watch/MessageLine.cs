@@ -14,6 +14,8 @@ public sealed class MessageLine(QuarnVillage village)
     {
         runeMessage = text;
         messageUntil = time + Seconds;
+        // A room server has nobody to read it: it goes to whom the rule was for.
+        if (village.Online.NetAuthority) village.Online.NetNotice(village.Online.ActingPeer, text, messageUntil);
     }
 
     public void Clear() => messageUntil = 0;

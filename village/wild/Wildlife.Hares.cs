@@ -22,14 +22,14 @@ public sealed partial class Wildlife
 
         var map = village.Ground.map;
         var atTheEdge = animal.at.X <= 18 || animal.at.Y <= 18 || animal.at.X >= map.width - 18 || animal.at.Y >= map.height - 18;
-        if (animal.fleeing && !animal.OnTheWay && atTheEdge && time - animal.fright > 1 && !village.View.OutsideView(animal.at, 9)) animal.fade -= 2 * (float)dt;
+        if (animal.fleeing && !animal.OnTheWay && atTheEdge && time - animal.fright > 1 && !Outside(animal.at, 9)) animal.fade -= 2 * (float)dt;
     }
 
     void Decide(Animal animal, double time)
     {
         if (animal.fleeing)
         {
-            HareRoute(animal, village.View.EscapeCorner(animal.cornerChoice, animal.at));
+            HareRoute(animal, Escape(animal.cornerChoice, animal.at));
             if (!animal.OnTheWay) animal.cornerChoice = (animal.cornerChoice + 1) % 4;
             animal.decide = time + 0.26;
             return;

@@ -77,14 +77,14 @@ public sealed partial class Wildlife(QuarnVillage village)
         var (ground, view) = (village.Ground, village.View);
         for (var attempt = 0; attempt < SpawnAttempts; attempt++)
         {
-            var half = view.ViewHalf + new Vector2(95, 85);
+            var half = village.Online.NetAuthority ? new Vector2(FarthestView + 90) : view.ViewHalf + new Vector2(95, 85);
             var (u, v) = (Roll, Roll);
             var point = nearby
                 ? centre + view.FromScreen(new((2 * u - 1) * half.X, (2 * v - 1) * half.Y))
                 : new(38 + (ground.map.width - 76) * u, 38 + (ground.map.height - 76) * v);
             var node = ground.Node(point);
             point = ground.TrailPoint(node);
-            if (ground.trail[node] == 0 || !Outskirts(point) || !view.OutsideView(point, 18) || village.Altars.AltarBlocks(point) || Crowded(point)) continue;
+            if (ground.trail[node] == 0 || !Outskirts(point) || !Outside(point, 18) || village.Altars.AltarBlocks(point) || Crowded(point)) continue;
             var count = species == Species.Firefly ? Random.Next(3, 6) : 1;
             for (var i = 0; i < count; i++) Spawn(species, point, time);
             return true;
@@ -97,12 +97,7 @@ public sealed partial class Wildlife(QuarnVillage village)
         if (species == Species.Firefly) at += new Vector2(18 * Roll - 9, 12 * Roll - 6);
         var name = species switch { Species.Hare => "Hare", Species.Bird => BirdNames[Random.Next(BirdNames.Length)], _ => "Glowworm" };
         var drawing = village.Library[name];
-        var (idle, travel) = species switch
-        {
-            Species.Hare => (drawing.Clip("Listen"), drawing.Clip("Bound")),
-            Species.Bird => (drawing.Clip("Perch"), drawing.Clip("Flight")),
-            _ => (drawing.Clip("Drift"), drawing.Clip("Drift")),
-        };
+        var (idle, travel) = ClipsOf(species, drawing);
         var animal = new Animal(species, ++nextAnimalIdentity, Array.IndexOf(NetSpecies, name), idle, travel, village.Figures.Place(name, idle.frames[0], at, 0), at)
         {
             hop = drawing.Find("Hop"), gather = drawing.Find("Gather"),
@@ -112,6 +107,13 @@ public sealed partial class Wildlife(QuarnVillage village)
         fauna.Add(animal);
         Pose(animal);
     }
+
+    static (Motion Idle, Motion Travel) ClipsOf(Species species, Drawing drawing) => species switch
+    {
+        Species.Hare => (drawing.Clip("Listen"), drawing.Clip("Bound")),
+        Species.Bird => (drawing.Clip("Perch"), drawing.Clip("Flight")),
+        _ => (drawing.Clip("Drift"), drawing.Clip("Drift")),
+    };
 
     /// Outside the ellipse of houses.
     static bool Outskirts(Vector2 p) => (p.X - 980) * (p.X - 980) / 101124 + (p.Y - 750) * (p.Y - 750) / 55225 > 1;
@@ -141,7 +143,7 @@ public sealed partial class Wildlife(QuarnVillage village)
     {
         animal.fleeing = true;
         animal.fright = time;
-        animal.destination = village.View.EscapeCorner(0, animal.at);
+        animal.destination = Escape(0, animal.at);
         if (animal.species == Species.Firefly)
         {
             var way = animal.at - village.Cast.Acting.feet + new Vector2(36 * Roll - 18, 36 * Roll - 18);
@@ -170,7 +172,7 @@ public sealed partial class Wildlife(QuarnVillage village)
     {
         if (animal.fleeing)
         {
-            if (Vector2.DistanceSquared(animal.at, animal.destination) < 144) animal.destination = village.View.EscapeCorner(0, animal.at);
+            if (Vector2.DistanceSquared(animal.at, animal.destination) < 144) animal.destination = Escape(0, animal.at);
             animal.at = Towards(animal.at, animal.destination, 112 * dt);
             animal.lift = VillageView.Towards(animal.lift, 23, 24 * dt);
             return;
@@ -186,7 +188,7 @@ public sealed partial class Wildlife(QuarnVillage village)
     bool IsGone(Animal animal, double time) =>
         animal.fade <= 0
         || animal.fleeing && animal.species != Species.Firefly && time - animal.fright > 0.16
-            && village.View.OutsideView(animal.at + village.View.FromScreen(new(0, -animal.lift)), 17);
+            && Outside(animal.at + village.View.FromScreen(new(0, -animal.lift)), 17);
 
     void Draw(Animal animal, Vector2 before, double dt)
     {

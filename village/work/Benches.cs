@@ -1,13 +1,17 @@
+using Pelmora.Engine.Input;
+
 namespace Pelmora.Village;
 
-/// The workshops and the bridge that their first carpenter mends. Work at the benches comes with the crafts.
-public sealed class Benches
+/// The workshops: who can work where, the open bench, and the bridge that the first carpenter mends.
+public sealed partial class Benches
 {
     const int DoorReach = 52;
+    const float BenchReach = 26, LeavingReach = 32;
 
     readonly QuarnVillage village;
     readonly VillageGround ground;
     readonly List<(int Cell, byte Open)> bridgeTrail = [];
+    readonly SpriteRenderer? bridgeArt;
     Vector2? bridgePivot;
 
     /// Finds the doors; a workshop that nobody can enter stops the building. The trails avoid the bridge as long as it is broken.
@@ -27,6 +31,11 @@ public sealed class Benches
             bridgeTrail.Add((cell, ground.trail[cell]));
             ground.trail[cell] = 0;
         }
+        if (bridgePivot is not null) bridgeArt = village.Figures.renderedVillage.Child("RepairBridge")?.Get<SpriteRenderer>();
+        // The rules pose it, not the wind.
+        village.Scenery.moving.RemoveAll(piece => piece.renderer == bridgeArt);
+        ShowBridge("Broken");
+        FindWorksite(0);
     }
 
     /// In the order of the layout, which is their number on the wire.
@@ -40,11 +49,11 @@ public sealed class Benches
     /// The time of all benches.
     public double craftTime;
 
-    /// A bench is open and takes the keys.
-    public bool CraftConsumesInput => false;
+    /// A bench is open, or was when this frame began: the keys are its own.
+    public bool CraftConsumesInput { get; private set; }
 
-    /// At the door of its own trade; and whether that bench still rests.
-    public bool CraftNear => false;
+    /// At the door of its own trade, whose bench is ready; and whether that bench still rests.
+    public bool CraftNear => workTarget is { } site && Human && site.ready <= craftTime && AtDoor(site, BenchReach);
     public bool CraftOnCooldown => workTarget is { } site && site.ready > craftTime;
     public Vector2 CraftWaypoint => workTarget?.door ?? village.Cast.Acting.feet;
 
@@ -57,8 +66,94 @@ public sealed class Benches
     public bool CraftBridgeGap(Vector2 at) =>
         !bridgeMended && bridgePivot is { } pivot && Math.Abs(at.X - pivot.X) < 21 && at.Y >= pivot.Y - 47 && at.Y <= pivot.Y - 6;
 
-    public void UpdateCrafts(double time, double dt, Engine.Input.Keyboard? keys) { }
-    public void MoveDeadlines(double began, double held) { }
+    bool Human => Who is { wolfForm: false, morph: <= 0 };
+    Traveller Who => village.Cast.Acting;
+    bool AtDoor(Worksite site, float reach) => Vector2.DistanceSquared(Who.feet, site.door) <= reach * reach;
+
+    /// The nearest workshop of the acting traveller's trade; one that rests only when all do.
+    public void FindWorksite(double time)
+    {
+        workTarget = null;
+        var (nearest, resting) = (float.PositiveInfinity, true);
+        foreach (var site in worksites)
+        {
+            if (site.trade != Who.profession) continue;
+            var (distance, rests) = (Vector2.DistanceSquared(Who.feet, site.door), time < site.ready);
+            if (workTarget is not null && (rests == resting ? distance >= nearest : rests)) continue;
+            (workTarget, nearest, resting) = (site, distance, rests);
+        }
+    }
+
+    /// One frame of the traveller's own bench. Without keys nobody works: the bench closes.
+    public void UpdateCrafts(double time, double dt, Keyboard? keys)
+    {
+        craftTime = time;
+        village.Belfry.DrawBelfry(time);
+        CraftConsumesInput = work.bench is not null;
+        if (work.bench is not { } bench)
+        {
+            FindWorksite(time);
+            if (keys?.Pressed(Key.G) != true || !CraftNear) return;
+            BenchPuzzles.BeginWork(work, workTarget!, village.Dice.workRandom);
+            CraftConsumesInput = true;
+            return;
+        }
+        var clicked = ClickedButton();
+        if (keys is null || !Human || bench.trade != Who.profession || !AtDoor(bench, LeavingReach) || keys.Pressed(Key.Escape) || clicked == BenchButton.Close)
+        {
+            LeaveBench();
+            return;
+        }
+        if (keys.Pressed(Key.H) || clicked == BenchButton.Help) work.workHelp = !work.workHelp;
+        StepWork(dt, ReadCraftButtons(keys), ReadCraftHeld(keys));
+    }
+
+    /// What was done there is lost.
+    public void LeaveBench() => work.bench = null;
+
+    public void MoveDeadlines(double began, double held)
+    {
+        foreach (var site in worksites)
+            if (site.ready > began) site.ready += held;
+    }
+
+    /// Works on at the open bench of whoever acts.
+    void StepWork(double dt, CraftButtons buttons, CraftHeld held)
+    {
+        if (work.workHelp) return;
+        if (Who.action is null) village.Steps.Begin("Work", craftTime);
+        var step = BenchPuzzles.StepWork(work, dt, buttons, held, village.Dice.workRandom);
+        if (step.rope >= 0 && !village.netHeadlessWorld) village.Belfry.PlayChime(step.rope);
+        if (step.finished) FinishWork(work.bench!);
+    }
+
+    BenchButton ClickedButton() => village.App.Input.Mouse is { Pressed: true } ? village.Hud.Bench.WorkPanelButton(village.Hud) : BenchButton.None;
+
+    static CraftButtons ReadCraftButtons(Keyboard keys)
+    {
+        return On(CraftButtons.Left, Key.A, Key.Left) | On(CraftButtons.Right, Key.D, Key.Right) | On(CraftButtons.Up, Key.W, Key.Up) | On(CraftButtons.Down, Key.S, Key.Down)
+            | On(CraftButtons.Press, Key.Space, Key.Space) | On(CraftButtons.Undo, Key.Backspace, Key.Backspace) | On(CraftButtons.Turn, Key.Q, Key.E);
+
+        CraftButtons On(CraftButtons button, Key key, Key other) => keys.Pressed(key) || keys.Pressed(other) ? button : 0;
+    }
+
+    static CraftHeld ReadCraftHeld(Keyboard keys) =>
+        (keys.Held(Key.A) || keys.Held(Key.Left) ? CraftHeld.Left : 0) | (keys.Held(Key.D) || keys.Held(Key.Right) ? CraftHeld.Right : 0)
+        | (keys.Held(Key.Space) ? CraftHeld.Pour : 0);
+
+    /// A new watch breaks the bridge, and a guest is told how it is.
+    public void SetBridge(bool mended)
+    {
+        if (bridgeMended == mended) return;
+        bridgeMended = mended;
+        foreach (var (cell, open) in bridgeTrail) ground.trail[cell] = mended ? open : (byte)0;
+        ShowBridge(mended ? "Repaired" : "Broken");
+    }
+
+    void ShowBridge(string frame)
+    {
+        if (bridgeArt is not null) village.Figures.SetDrawing(bridgeArt, village.Library["RepairBridge"].Clip(frame).frames[0]);
+    }
 
     /// The nearest free cell of the trails before the house.
     Vector2 DoorOf(Placement placement)

@@ -152,6 +152,13 @@ public sealed class VillageSky
         nextStrike = time + 9 + 10 * dice.weather.NextDouble();
     }
 
+    /// A guest is told of a bolt; what is long past is silent.
+    public void HearStrike(double at, double age, Vector2 feet)
+    {
+        strikeAt = at;
+        if (age is >= 0 and < 0.9 && thunder?.Clip is not null) thunder.Play(0.17 + 0.006 * Vector2.Distance(feet, strikeGround));
+    }
+
     static Vector4 Nearer(Vector4 value, Vector4 target, float most)
     {
         var way = target - value;

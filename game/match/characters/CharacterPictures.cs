@@ -13,9 +13,18 @@ static class CharacterPictures
     const float StepsPerSecond = 25;
     const float BreathsPerSecond = 1 / 1.2f;
 
-    sealed class Known { public SpriteFrames? Frames; }
+    sealed class Known
+    {
+        public SpriteSheet? Crew;
+        public SpriteFrames? Frames;
+    }
 
-    public static SpriteFrames Frames(App app) => app.State<Known>().Frames ??= Make(new(app.Resources, "Art/Crew"));
+    public static SpriteFrames Frames(App app) => app.State<Known>().Frames ??= Make(Crew(app));
+
+    /// Somebody who lies on the floor.
+    public static Sprite Fallen(App app) => Crew(app)["Fold2"];
+
+    static SpriteSheet Crew(App app) => app.State<Known>().Crew ??= new(app.Resources, "Art/Crew");
 
     static SpriteFrames Make(SpriteSheet crew)
     {

@@ -37,6 +37,9 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     public bool HasAuthoritativeSnapshot => IsServer || hasSnapshot;
     public double AuthoritativeSnapshotAge => IsServer ? 0 : App.Clock.FrameTime - snapshotAt;
 
+    /// Where it stands and what it bumps with.
+    public CapsuleCollider? Feet => capsule;
+
     /// Where the character is drawn.
     public Vector3 PresentationPosition => (visual ?? SceneObject).Position;
 

@@ -4,8 +4,9 @@ using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
 using Pelmora.Modes;
 using Pelmora.Modes.Social;
-using Pelmora.Modes.Station;
+using Pelmora.Modes.StationModes;
 using Pelmora.Net;
+using Pelmora.Presentation;
 
 namespace Pelmora.Match;
 
@@ -31,12 +32,14 @@ public static class PlayerTemplate
         var motor = root.Add<CharacterMotor2D>();
         root.Add<PlayerInputSource>(input => input.Enabled = false);
         root.Add<NetworkRoomMembership>();
+        root.Add<SocialVisibilityMember>();
         root.Add<NetworkSocialMatch>();
         root.Add<NetworkCooperation>();
         root.Add<NetworkInvestigation>();
         root.Add<NetworkStationSignals>();
         root.Add<NetworkCharacter>();
         root.Add<NetworkNameplate>();
+        root.Add<SocialClientUI>();
         root.Add<CooperativeClientUI>();
         root.Add<IncidentClientUI>();
 

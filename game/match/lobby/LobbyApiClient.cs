@@ -25,7 +25,7 @@ public sealed class LobbyApiClient(LobbyClientSettings settings)
             gameVersion = settings.gameVersion,
             protocolVersion = settings.protocolVersion,
             gameMode = gameMode,
-            maxPlayers = gameMode == MatchSession.Social ? 6 : 8,
+            maxPlayers = Hobrin.GameMode.Find(gameMode)?.Wanted ?? 0,
         }), success, failure, failureCode);
 
     public IEnumerator<IWait> Join(string code, string name, Action<JoinInfo> success, Action<string> failure) =>

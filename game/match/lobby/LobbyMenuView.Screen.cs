@@ -1,7 +1,9 @@
 using System.Numerics;
 using System.Text;
 using Pelmora.Engine.Drawing;
+using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
+using Pelmora.Presentation;
 using Pelmora.Shell;
 
 namespace Pelmora.Match;
@@ -9,10 +11,9 @@ namespace Pelmora.Match;
 // The screen before a match, and the small bar during one. Both follow the state above in every frame.
 public sealed partial class LobbyMenuView
 {
-    const string SocialMode = "Social Deduction · 4–6", SandboxMode = "Sandbox / Investigation";
     const int CodeLength = 6;
 
-    static readonly Color mast = new Color32(6, 42, 36), brass = new Color32(225, 187, 124);
+    static readonly Color mast = new Color32(6, 42, 36);
 
     MatchSession? session;
     Sprite? observatory;
@@ -32,8 +33,6 @@ public sealed partial class LobbyMenuView
     protected override void OnWake()
     {
         session = SceneObject.Get<MatchSession>();
-        // Until this program can play a social match, a newcomer's first room is one that works.
-        if (!App.Scenes.Knows(MatchSession.Social)) GameMode = MatchSession.Sandbox;
         observatory = App.Resources.Load<Sprite>("UI/Observatory");
         // The picture is large: while the window opens it can be unpacked.
         if (App.HasGraphics && !App.Batch) Task.Run(() => observatory?.Texture.Image);
@@ -77,7 +76,7 @@ public sealed partial class LobbyMenuView
     {
         root = PelmoraUI.Element("lobby-backdrop", screens);
         // Ornaments can wait until the first frame is out.
-        root.After(1, () => root.Paint = PaintOrbits);
+        root.After(1, () => root.Paint = StarChart.Paint);
         var shell = PelmoraUI.Element("lobby-shell", root);
         BuildMast(PelmoraUI.Element("observatory-mast", shell));
 
@@ -87,20 +86,6 @@ public sealed partial class LobbyMenuView
         BuildExpeditions(PelmoraUI.Element("lobby-column", columns));
         BuildManifest(PelmoraUI.Element("lobby-column", columns));
         status = PelmoraUI.Text(Status, "muted", shell);
-    }
-
-    /// What a large window shows around the menu: the rings of a star chart, each with a planet on its way.
-    static void PaintOrbits(Painter painter)
-    {
-        var center = new Vector2(painter.Width / 2, painter.Height * 1.1f);
-        for (var ring = 0; ring < 7; ring++)
-        {
-            var radius = painter.Width * (0.34f + 0.075f * ring);
-            // Width 0 is the thinnest line there is. Wider ones of this size would cost more than all the rest of the screen.
-            painter.Arc(center, radius, 180, 180, 0, brass.WithAlpha(0.11f));
-            var (sine, cosine) = MathF.SinCos(MathF.PI * (ring % 2 == 0 ? 1.16f + 0.025f * ring : 1.88f - 0.03f * ring));
-            painter.Disc(center + radius * new Vector2(cosine, sine), 3 + ring % 3 * 1.5f, brass.WithAlpha(0.3f));
-        }
     }
 
     /// The strip at the top: a picture that comes out of the dark to the right of the name.
@@ -134,7 +119,14 @@ public sealed partial class LobbyMenuView
         roomList = new("room-list");
         column.Add(roomList);
         (listed, roomSignature) = (default, "");
-        roomCode = PelmoraUI.Field("Room code", DirectRoomCode, text => DirectRoomCode = text.ToUpperInvariant(), CodeLength, column);
+        column.Add(roomCode = new("Room code", DirectRoomCode, CodeLength) { SelectsAll = true, TrimsPasted = true });
+        roomCode.Changed += text => DirectRoomCode = text.ToUpperInvariant();
+        roomCode.On<KeyDownEvent>(key =>
+        {
+            if (key.Key is not (Key.Enter or Key.KeypadEnter) || !join.Enabled) return;
+            key.Stop();
+            Join(DirectRoomCode);
+        });
         join = PelmoraUI.Button("Join by code", () => Join(DirectRoomCode), "", column);
     }
 
@@ -143,9 +135,9 @@ public sealed partial class LobbyMenuView
         PelmoraUI.Text("Crew manifest", "heading", column);
         name = PelmoraUI.Field("Player name", PlayerName, text => PlayerName = text, 24, column);
         roomName = PelmoraUI.Field("Room name", NewRoomName, text => NewRoomName = text, 48, column);
-        mode = new DropDown("Mode", [SocialMode, SandboxMode], ModeText);
+        mode = new DropDown("Mode", [.. Hobrin.GameMode.All.Select(each => each.Title)], ModeText);
         mode.Classes.Add("vertical-field");
-        mode.Changed += text => GameMode = text == SocialMode ? MatchSession.Social : MatchSession.Sandbox;
+        mode.Changed += text => GameMode = Hobrin.GameMode.All.First(each => each.Title == text).Name;
         column.Add(mode);
         create = PelmoraUI.Button("Create room", Create, "primary", column);
 
@@ -177,7 +169,7 @@ public sealed partial class LobbyMenuView
         }, "danger", card);
     }
 
-    string ModeText => GameMode == MatchSession.Social ? SocialMode : SandboxMode;
+    string ModeText => (Hobrin.GameMode.Find(GameMode) ?? Hobrin.GameMode.Sandbox).Title;
 
     void ShowLobby()
     {
@@ -237,7 +229,7 @@ public sealed partial class LobbyMenuView
             var card = PelmoraUI.Element("room-card row", roomList);
             var text = PelmoraUI.Element("grow", card);
             PelmoraUI.Text(room.displayName, "room-name", text);
-            var kind = room.gameMode == MatchSession.Social ? "Social" : "Sandbox";
+            var kind = (Hobrin.GameMode.Find(room.gameMode) ?? Hobrin.GameMode.Sandbox).Kind;
             PelmoraUI.Text($"{room.roomCode} · {kind} · {room.currentPlayers}/{room.maxPlayers} · {room.status}", "muted", text);
             var enter = PelmoraUI.Button("Join", () => Join(room.roomCode), "", card);
             enter.Name = room.roomCode;

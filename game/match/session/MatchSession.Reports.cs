@@ -1,5 +1,6 @@
 using System.Text;
 using Pelmora.Engine;
+using Pelmora.Rules.Social;
 
 namespace Pelmora.Match;
 
@@ -10,7 +11,7 @@ partial class MatchSession
     const int MostRevocations = 128;
     const double CallSeconds = 5;
 
-    sealed class ResumeConfiguration { public long ReconnectGraceMs = 30_000; }
+    sealed class ResumeConfiguration { public long ReconnectGraceMs = new SocialMatchAuthority.Configuration().ReconnectGraceMs; }
 
     internal sealed class Heartbeat
     {

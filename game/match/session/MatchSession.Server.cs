@@ -30,7 +30,7 @@ partial class MatchSession
     public IEnumerator<IWait> StartDedicatedServer()
     {
         if (!Configure()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid dedicated server configuration."); yield break; }
-        if (IsSocial && !PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
+        if (Hobrin.GameMode.Find(GameMode)!.Returns && !PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
         App.Frame.TargetRate = ServingRate;
         SocialVisibilitySystem.Ensure(network);
 
@@ -116,9 +116,8 @@ partial class MatchSession
         return Ids.Valid(MatchId)
             && ushort.TryParse(options.Value("--port"), NumberStyles.None, CultureInfo.InvariantCulture, out port) && port >= 1024
             && int.TryParse(options.Value("--max-players"), NumberStyles.None, CultureInfo.InvariantCulture, out maxPlayers)
-            && maxPlayers is >= 2 and <= 16
             && gameVersion.Length > 0 && protocolVersion.Length > 0
-            && (IsSocial ? maxPlayers is >= 4 and <= 6 : GameMode == Sandbox)
+            && Hobrin.GameMode.Find(GameMode) is { } mode && maxPlayers >= mode.LeastPlayers && maxPlayers <= mode.MostPlayers
             && Uri.TryCreate(internalApi, UriKind.Absolute, out var api) && api.IsLoopback
             && (api.Scheme == Uri.UriSchemeHttp || api.Scheme == Uri.UriSchemeHttps)
             && TryReadSecret(App.Environment.Read("HOBRIN_MATCH_SECRET"));

@@ -3,7 +3,7 @@ using Pelmora.Engine;
 using Pelmora.Engine.Audio;
 using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
-using Pelmora.Modes.Station;
+using Pelmora.Modes.StationModes;
 using Pelmora.Presentation;
 
 namespace Pelmora.Match;
@@ -11,12 +11,9 @@ namespace Pelmora.Match;
 /// "MainHallMultiplayer": the main hall, a passage and engineering, where cooperative matches are played.
 public static class MainHall
 {
-    public const string Name = "MainHallMultiplayer";
+    public static string Name => Hobrin.GameMode.Sandbox.Scene;
 
-    static readonly FloorPlan plan = new(
-        (new(-6.27f, -3.4f), new(6.27f, 2.6f)),
-        (new(-0.9f, -5), new(0.9f, -3.4f)),
-        (new(-4.2f, -9), new(4.2f, -5)));
+    static readonly FloorPlan plan = new(StationFloors.MainHall);
 
     public static void Build(Scene scene)
     {

@@ -5,4 +5,6 @@ public static class RoomId
 {
     public const string MainHall = "main-hall";
     public const string Engineering = "engineering";
+    public const string Security = "security";
+    public const string Storage = "storage";
 }

@@ -6,6 +6,8 @@ namespace Pelmora.Match;
 /// A terminal of the social mode: a task, the meeting table or life support.
 public sealed class SocialTerminal2D : Component
 {
+    public const string Task = "task", Meeting = "meeting", LifeSupport = "life-support";
+
     public string EntityId { get; private set; } = "";
     public string RoomId { get; private set; } = "";
     public string Kind { get; private set; } = "";
@@ -20,9 +22,9 @@ public sealed class SocialTerminal2D : Component
 
     public void Configure(string id, string room, string terminalKind, string? task, Vector2 rootApproach)
     {
-        if (string.IsNullOrWhiteSpace(id) || string.IsNullOrWhiteSpace(room) || terminalKind is not ("task" or "meeting" or "life-support")
-            || terminalKind == "task" && string.IsNullOrWhiteSpace(task)) throw new ArgumentException("Invalid authored Social terminal.");
+        if (string.IsNullOrWhiteSpace(id) || string.IsNullOrWhiteSpace(room) || terminalKind is not (Task or Meeting or LifeSupport)
+            || terminalKind == Task && string.IsNullOrWhiteSpace(task)) throw new ArgumentException("Invalid authored Social terminal.");
         (EntityId, RoomId, Kind, ApproachPoint) = (id, room, terminalKind, rootApproach);
-        TaskId = terminalKind == "task" ? task! : "";
+        TaskId = terminalKind == Task ? task! : "";
     }
 }

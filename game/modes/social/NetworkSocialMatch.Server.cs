@@ -17,8 +17,10 @@ partial class NetworkSocialMatch
         var bytes = message.ToByteArray();
         if (bytes.Length > LongestPayload) throw new ArgumentException("Bounded social payload exceeded.");
         var kind = (Kind)number;
-        if (kind == Kind.World)
+        if (message is SocialVisibleWorldObservation world)
         {
+            SocialMatchMetrics.RecordPayload(Self, bytes.Length);
+            SocialMatchMetrics.RecordWorld(Self, world.Hobrins.Count);
             receiveWorld.Send(receiveWorld.Begin().MaybeBytes(bytes));
             return;
         }
@@ -27,6 +29,7 @@ partial class NetworkSocialMatch
             if (sent.TryGetValue(kind, out var last) && last.AsSpan().SequenceEqual(bytes)) return;
             sent[kind] = bytes;
         }
+        SocialMatchMetrics.RecordPayload(Self, bytes.Length);
         receivePermitted.Send(receivePermitted.Begin().Byte(number).MaybeBytes(bytes));
     }
 

@@ -1,6 +1,6 @@
 using Pelmora.HobrinProtocol.V1;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 partial class CooperativeClientUI
 {
@@ -13,7 +13,7 @@ partial class CooperativeClientUI
             _ when owner.Peers.Peers.Count < 2 => "It takes two. Somebody can join with the room's code.",
             CalibrationStatus.AwaitingDiagnostic when IsCoordinator => "Inspect the diagnostic where you started.",
             CalibrationStatus.AwaitingDiagnostic when IsTechnician => $"Go south to the Calibration Console. {owner.DisplayName(task.CoordinatorHobrinId)} will send you a code.",
-            CalibrationStatus.AwaitingAuthorization when IsCoordinator => $"Send the code to {owner.DisplayName(task.TechnicianHobrinId)} in a private message.",
+            CalibrationStatus.AwaitingAuthorization when IsCoordinator => $"{owner.DisplayName(task.TechnicianHobrinId)} needs your code in a private message, and enters it in engineering.",
             CalibrationStatus.AwaitingAuthorization when IsTechnician => $"Enter {owner.DisplayName(task.CoordinatorHobrinId)}'s code at the Calibration Console in engineering.",
             CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization => "Two of the crew are at it.",
             CalibrationStatus.Completed => "Done! Anybody can start the next one at the Diagnostic Terminal.",

@@ -3,7 +3,7 @@ using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 // The sheet of what is within reach, and the two terminals of the calibration.
 partial class CooperativeClientUI
@@ -64,7 +64,7 @@ partial class CooperativeClientUI
     {
         PelmoraUI.Text("The assigned Technician must receive the Coordinator's private authorization.", "body", content);
         var field = PelmoraUI.Field("Authorization", code, text => code = text, LongestCode, content);
-        if (received.Length > 0) PelmoraUI.Button("Take it from the Coordinator's message", () => field.Value = received, "", content);
+        if (received.Length > 0) PelmoraUI.Button("Take it from the message", () => field.Value = received, "", content);
         PelmoraUI.Button("Submit authorization", () => owner.Submit(new SubmitCalibrationCommand
         {
             TaskId = owner.TaskState.TaskId, AuthorizationCode = code, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,

@@ -10,7 +10,7 @@ using Pelmora.Modes.Social;
 using Pelmora.Presentation;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// What the player of a station match sees of the calibration, what is within reach, and the station's chat.
 public sealed partial class CooperativeClientUI : Component
@@ -25,7 +25,7 @@ public sealed partial class CooperativeClientUI : Component
     Label status = null!, hint = null!;
     Button interact = null!, messages = null!;
     CommunicationPanel chat = null!;
-    bool choosing, chatOpen, wasHuman;
+    bool choosing, chatOpen, wasHuman, byKey;
     (CalibrationProgressObservation, CalibrationTaskStateObservation, CommunicationPeersObservation, string) statusSeen;
 
     public string Self => character.AuthoritativeHobrinId;
@@ -68,7 +68,13 @@ public sealed partial class CooperativeClientUI : Component
         PelmoraUI.Show(chatSheet, chatOpen);
         ShowStatus();
         chat.Tick(chatOpen, owner.Human);
-        if (choosing) ShowChooser();
+        if (choosing)
+        {
+            ShowChooser();
+            // Whoever opens the sheet by key goes on by key.
+            if (byKey) content.Tree?.MoveFocus(content, back: false);
+            byKey = false;
+        }
         else if (opened is not null) ShowTerminal(opened);
         if (owner.Human && !PelmoraUI.InputCaptured && App.Focused && App.Input.Keyboard is { } keyboard) HearKeys(keyboard);
     }
@@ -122,7 +128,7 @@ public sealed partial class CooperativeClientUI : Component
 
     void ShowStatus()
     {
-        var interacting = choosing || opened is not null || investigation.TerminalOpen;
+        var interacting = choosing || opened is not null || investigation.TerminalOpen || SignalConsole.Current is { PanelOpen: true };
         interact.Classes.Set("primary", !interacting);
         interact.Classes.Set("selected", interacting);
         messages.Classes.Set("selected", chatOpen);
@@ -130,13 +136,17 @@ public sealed partial class CooperativeClientUI : Component
         if (now == statusSeen) return;
         statusSeen = now;
         var part = IsCoordinator ? "Coordinator" : IsTechnician ? "Technician" : "Observer";
-        status.Text = $"{owner.Progress.Status} · {part}\n{owner.LastAction}";
+        status.Text = $"{owner.Progress.Status} · {part}\n{owner.LastAction}".TrimEnd();
         hint.Text = NextStep();
     }
 
     void HearKeys(Keyboard keyboard)
     {
-        if (keyboard.Pressed(Key.E)) ToggleActions();
+        if (keyboard.Pressed(Key.E))
+        {
+            ToggleActions();
+            byKey = choosing;
+        }
         if (keyboard.Pressed(Key.T)) ToggleChat();
         if (keyboard.Pressed(Key.Escape) && !PelmoraUI.EscapeTaken) CloseAll();
     }

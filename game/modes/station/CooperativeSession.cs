@@ -5,7 +5,7 @@ using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using Pelmora.Rules.Station;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// The server's side of messages and of the calibration: commands from the players' channels go to the rules,
 /// what these answer goes back.

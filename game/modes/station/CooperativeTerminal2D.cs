@@ -1,6 +1,6 @@
 using System.Numerics;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 public enum CooperativeTerminalKind { Diagnostic, Calibration }
 

@@ -1,7 +1,7 @@
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// The engineer's findings as they stand in a message: one line of JSON that people and agents can read.
 sealed class DiagnosticClaim

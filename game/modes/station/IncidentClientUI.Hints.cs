@@ -1,6 +1,6 @@
 using Pelmora.HobrinProtocol.V1;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 partial class IncidentClientUI
 {

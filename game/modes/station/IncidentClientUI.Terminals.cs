@@ -5,7 +5,7 @@ using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 // The cooling's control and the security records: each shows its private source only to the duty that it belongs to.
 partial class IncidentClientUI
@@ -13,12 +13,12 @@ partial class IncidentClientUI
     const int LongestReference = 64, LongestExplanation = 256, MostExplanationBytes = 512;
 
     /// What the sheet was filled from.
-    readonly record struct Seen(IncidentTerminal2D? Terminal, CrewRole Role, CoolingStateObservation? Cooling, IMessage? Evidence, string Claimed);
+    readonly record struct Seen(IncidentTerminal2D? Terminal, CrewRole Role, CoolingStateObservation? Cooling, IMessage? Evidence, DiagnosticClaim? Claim);
 
     ScrollView content = null!;
     IncidentTerminal2D? opened;
     Seen shown;
-    (string Message, string Evidence) claim = ("", "");
+    (string Message, DiagnosticClaim? Claim) told = ("", null);
     string shownIncident = "", selectedRecord = "", engineeringReference = "", explanation = "";
     ProposedOrigin proposed = ProposedOrigin.InsufficientEvidence;
 
@@ -29,8 +29,8 @@ partial class IncidentClientUI
     {
         if (owner.Cooling.IncidentId != shownIncident)
             (shownIncident, selectedRecord, explanation, engineeringReference, shown, proposed) = (owner.Cooling.IncidentId, "", "", "", default, ProposedOrigin.InsufficientEvidence);
-        var claimed = ClaimedEvidence();
-        var now = new Seen(terminal, owner.Role.Role, owner.Cooling, owner.Evidence, claimed);
+        var claim = ToldByEngineer();
+        var now = new Seen(terminal, owner.Role.Role, owner.Cooling, owner.Evidence, claim);
         if (now == shown) return;
         shown = now;
         content.Refill(() =>
@@ -38,7 +38,7 @@ partial class IncidentClientUI
             PelmoraUI.Text(terminal.DisplayName, "heading", content);
             PelmoraUI.Text("Only your assigned private source is available. Messages from others remain claims.", "muted", content);
             if (terminal.Kind == IncidentTerminalKind.Cooling) ShowCooling(owner.Evidence as DiagnosticEvidence);
-            else ShowSecurity(owner.Evidence as SecurityEvidence, claimed);
+            else ShowSecurity(owner.Evidence as SecurityEvidence, claim);
         });
     }
 
@@ -71,14 +71,15 @@ partial class IncidentClientUI
         Controller {evidence.ControllerRevisionBefore} → {evidence.ControllerRevisionAfter}
         """);
 
-    void ShowSecurity(SecurityEvidence? evidence, string claimed)
+    void ShowSecurity(SecurityEvidence? evidence, DiagnosticClaim? claim)
     {
         Act("Inspect private security records", "primary", Active && Has(CrewRole.Sheriff), () => new InspectSecurityRecordsCommand { IncidentId = shownIncident, CorrelationId = Correlation(), MatchId = owner.Role.MatchId });
         if (evidence is null) return;
         PelmoraUI.Text($"Evidence {evidence.Provenance.EvidenceId}\nCoverage {evidence.CoverageWindowStartUnixMs} – {evidence.CoverageWindowEndUnixMs}\nComplete for listed circuits: {evidence.CompleteForListedCircuits}", "body", content);
+        if (claim is { window: [var from, var to] }) PelmoraUI.Text($"The Engineer claims: circuit {claim.circuit_ref}, {from} – {to}. Choose the record that fits.", "muted", content);
         ListRecords(evidence);
         var reference = PelmoraUI.Field("Engineer evidence", engineeringReference, text => engineeringReference = text, LongestReference, content);
-        if (claimed.Length > 0) PelmoraUI.Button("Take it from the Engineer's message", () => reference.Value = claimed, "", content);
+        if (claim is not null) PelmoraUI.Button("Take it from the message", () => reference.Value = claim.evidence_id, "", content);
         var conclusion = new DropDown("Conclusion", [.. Enum.GetNames<ProposedOrigin>().Skip(1)], proposed.ToString());
         conclusion.Changed += name => proposed = Enum.Parse<ProposedOrigin>(name);
         content.Add(conclusion);
@@ -129,14 +130,14 @@ partial class IncidentClientUI
 
     public static string Share(DiagnosticEvidence evidence) => DiagnosticClaim.Write(evidence);
 
-    /// The evidence that the engineer has named to this sheriff: nobody types 32 signs from memory.
-    string ClaimedEvidence()
+    /// What the engineer has written to this sheriff: nobody types 32 signs from memory.
+    DiagnosticClaim? ToldByEngineer()
     {
-        if (!Active || !Has(CrewRole.Sheriff)) return "";
         var message = "";
-        foreach (var entry in owner.Roster.Entries)
-            if (entry.Role == CrewRole.Engineer) message = communications.LastPrivateMessage(entry.HobrinId, shownIncident);
-        if (message != claim.Message) claim = (message, DiagnosticClaim.Read(message)?.evidence_id ?? "");
-        return claim.Evidence;
+        if (Active && Has(CrewRole.Sheriff))
+            foreach (var entry in owner.Roster.Entries)
+                if (entry.Role == CrewRole.Engineer) message = communications.LastPrivateMessage(entry.HobrinId, shownIncident);
+        if (message != told.Message) told = (message, DiagnosticClaim.Read(message));
+        return told.Claim;
     }
 }

@@ -5,7 +5,7 @@ using Pelmora.HobrinProtocol.V1;
 using Pelmora.Modes.Social;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// The own duty in a station match, and the two terminals at which an incident is repaired and cleared up.
 public sealed partial class IncidentClientUI : Component

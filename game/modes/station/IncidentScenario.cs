@@ -4,7 +4,7 @@ using Pelmora.Engine;
 using Pelmora.Match;
 using Pelmora.Rules.Station;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// The scenario that somebody has laid down for one match, as a small JSON file named after it.
 static class IncidentScenario

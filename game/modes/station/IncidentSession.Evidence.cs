@@ -1,7 +1,7 @@
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.HobrinProtocol.V1;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 // How the engineer's evidence reaches the sheriff: in a private message, and only once the sheriff's own client has confirmed it.
 partial class IncidentSession

@@ -4,7 +4,7 @@ using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using Pelmora.Rules.Station;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// The server's side of the incident investigation. Its rules begin with the first player who takes part;
 /// until then everybody hears that all is quiet.

@@ -1,7 +1,7 @@
 using System.Numerics;
 using Pelmora.Match;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 public enum IncidentTerminalKind { Cooling, Security }
 

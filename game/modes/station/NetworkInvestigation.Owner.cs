@@ -1,7 +1,7 @@
 using Google.Protobuf;
 using Pelmora.HobrinProtocol.V1;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 // What the owner knows of the investigation. Messages can overtake each other; an older one never replaces a newer one.
 partial class NetworkInvestigation

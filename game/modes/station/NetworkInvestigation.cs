@@ -3,7 +3,7 @@ using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Net;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// A player's part in the incident investigation.
 public sealed partial class NetworkInvestigation : PlayerChannel<NetworkInvestigation>

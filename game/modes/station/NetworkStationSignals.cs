@@ -5,7 +5,7 @@ using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using Pelmora.Net;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// A player's hand on the signal console: the request goes up, a refusal comes back to the owner, a notice goes to everybody.
 public sealed class NetworkStationSignals : PlayerChannel<NetworkStationSignals>

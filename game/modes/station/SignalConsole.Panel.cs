@@ -5,17 +5,22 @@ using Pelmora.HobrinProtocol.V1;
 using Pelmora.Modes.Social;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 // What a player sees of the console: its panel, and the notice that somebody sent.
 partial class SignalConsole
 {
+    /// Room for the buttons along the lower edge.
+    const float NoticeBottom = 84;
+
     readonly ThingName name = new(160);
     Element? panel, notice;
     Label noticeTitle = null!, noticeBody = null!, actionStatus = null!;
     Button routine = null!, urgent = null!;
     bool opened;
     double localReadyAt;
+
+    public bool PanelOpen => opened;
 
     /// For whoever chooses among all things nearby.
     public void OpenFromFocus() => opened = true;
@@ -63,6 +68,8 @@ partial class SignalConsole
         urgent = PelmoraUI.Button("Urgent recall", () => Send(StationSignalKind.UrgentRecall), "", panel);
         actionStatus = PelmoraUI.Text("", "muted", panel);
         notice = PelmoraUI.Panel("", "death", screens);
+        notice.Style.Bottom = NoticeBottom;
+        notice.Picking = false;
         noticeTitle = PelmoraUI.Text("", "heading", notice);
         noticeBody = PelmoraUI.Text("", "body", notice);
     }

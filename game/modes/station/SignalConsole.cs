@@ -3,7 +3,7 @@ using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Net;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// The console in the main hall that sends notices to everybody aboard. The server counts and times them;
 /// every client shows the last one for a while and tells agents of it.

@@ -6,7 +6,7 @@ using Pelmora.Match;
 using Pelmora.Net;
 using Pelmora.Rules;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// What both sessions of the station modes do on the server: four times a second they see who is there and where,
 /// and what their rules say then goes to the players' channels. Nothing of it happens in a social match.

@@ -1,7 +1,7 @@
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// Who may send a notice from the signal console, when, and what it says.
 public static class StationSignalRules

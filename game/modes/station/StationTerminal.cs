@@ -2,7 +2,7 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Match;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// A terminal of the station modes: where one stands to use it, and its name above it for whoever plays here.
 public abstract class StationTerminal : Component

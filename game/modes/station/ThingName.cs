@@ -3,7 +3,7 @@ using Pelmora.Engine;
 using Pelmora.Engine.Ui;
 using Pelmora.Shell;
 
-namespace Pelmora.Modes.Station;
+namespace Pelmora.Modes.StationModes;
 
 /// The name of a thing in the world, written above it. Without an interface there is none.
 sealed class ThingName(float width)

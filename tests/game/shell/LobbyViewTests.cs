@@ -13,7 +13,6 @@ public sealed class LobbyViewTests : IDisposable
 
     public LobbyViewTests()
     {
-        screen.App.Scenes.Register(MatchSession.Social, _ => { });
         view = screen.App.Do(() => screen.App.Scenes.Active!.Create("Network").Add<LobbyMenuView>());
         view.CreateRequested += () => asked.Add("create");
         view.JoinRequested += code => asked.Add("join " + code);
@@ -123,14 +122,5 @@ public sealed class LobbyViewTests : IDisposable
             screen.Find<Button>(text).Focus();
             screen.Press(Key.Enter);
         }
-    }
-
-    /// Whoever starts this program for the first time gets a room that works.
-    [Fact]
-    public void FirstRoomIsOfAModeThatCanBePlayed()
-    {
-        Assert.Equal(MatchSession.Social, view.GameMode);
-        using var other = new Screen();
-        Assert.Equal(MatchSession.Sandbox, other.App.Do(() => other.App.Scenes.Active!.Create("Network").Add<LobbyMenuView>()).GameMode);
     }
 }

@@ -1,0 +1,82 @@
+using System.Diagnostics;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
+using Pelmora.Modes.Social;
+using Pelmora.Net;
+
+namespace Pelmora.Bench;
+
+/// What a social match with six players costs its server.
+static class SocialMatch
+{
+    const int Players = 6, Seconds = 30;
+
+    public static void Run(Report report)
+    {
+        using var station = new Station(MatchSession.Social, Players);
+        var players = Enumerable.Range(0, Players).Select(number => station.Joined($"Player {number}")).ToArray();
+        station.Until(() => Array.TrueForAll(players, player => Of(player).HasOwnState));
+        foreach (var player in players)
+            player.App.Do(() => Of(player).Submit(new SocialReadyCommand { Context = Of(player).Context(), Ready = true }));
+        station.Until(() => Array.TrueForAll(players, player => Of(player).State.Phase == SocialPhase.Exploration));
+        Visibility(report, station);
+        Traffic(report, station, players);
+    }
+
+    static NetworkSocialMatch Of(Side player) => player.Own!.SceneObject.Get<NetworkSocialMatch>()!;
+
+    /// One pass over six characters in one hall. Nobody has died yet: each body would cost every living player one more line of sight.
+    static void Visibility(Report report, Station station)
+    {
+        var system = station.Server.Network.SceneObject.Get<SocialVisibilitySystem>()!;
+        station.Seconds(1);
+        var times = new double[5000];
+        long allocated = 0;
+        station.Server.App.Do(() =>
+        {
+            for (var round = 0; round < 2000; round++) system.RefreshNow();
+            allocated = GC.GetAllocatedBytesForCurrentThread();
+            for (var round = 0; round < times.Length; round++)
+            {
+                var began = Stopwatch.GetTimestamp();
+                system.RefreshNow();
+                times[round] = Stopwatch.GetElapsedTime(began).TotalMilliseconds;
+            }
+            allocated = GC.GetAllocatedBytesForCurrentThread() - allocated;
+        });
+        Array.Sort(times);
+        report.Add("visibility", times[times.Length / 2], "ms");
+        report.Add("visibility-allocated", allocated / (double)times.Length, "bytes a pass");
+    }
+
+    /// The server's own time while everybody walks, and what each client receives.
+    static void Traffic(Report report, Station station, Side[] players)
+    {
+        var steering = players.Select(player =>
+        {
+            var one = new Steering();
+            player.Own!.SetLocalInputSource(one);
+            return one;
+        }).ToArray();
+        var transports = players.Select(player => (MemoryTransport)player.Network.Settings.Transport!).ToArray();
+        var before = transports.Sum(each => each.Received);
+        var watch = new Stopwatch();
+        for (var frame = 0; frame < Seconds * 60; frame++)
+        {
+            if (frame % 30 == 0)
+                for (var i = 0; i < steering.Length; i++)
+                {
+                    var (sin, cos) = MathF.SinCos(i * 2.4f + frame / 30 * 1.9f);
+                    steering[i].Value = new(cos, sin);
+                }
+            station.Time.Move(1.0 / 60);
+            watch.Start();
+            station.Server.App.Tick();
+            watch.Stop();
+            foreach (var player in players) player.App.Tick();
+        }
+        var bytes = (transports.Sum(each => each.Received) - before) / (double)Seconds / Players;
+        report.Add("social-bytes", bytes, "bytes a second for each client");
+        report.Add("social-server", watch.Elapsed.TotalSeconds / Seconds, "share of one core");
+    }
+}

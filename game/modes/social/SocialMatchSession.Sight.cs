@@ -1,0 +1,40 @@
+using System.Numerics;
+using Pelmora.Match;
+using Pelmora.Net;
+using Pelmora.HobrinProtocol.V1;
+
+namespace Pelmora.Modes.Social;
+
+// Who may have which object, and whose eye reaches where.
+partial class SocialMatchSession
+{
+    /// Before roles are dealt, after his death and at the end nobody has any object but his own.
+    public bool CanObserve(ulong client, NetObject about)
+    {
+        if (authority is not { IsTerminal: false } rules || !clients.TryGetValue(client, out var viewer)
+            || !rules.Assigned(viewer) || rules.Life(viewer) != SocialLife.Alive) return false;
+        var thing = about.SceneObject;
+        if (thing.Get<NetworkCharacter>() is { } character)
+            return rules.Life(character.AuthoritativeHobrinId) == SocialLife.Alive && character.Feet is { } capsule && Sees(viewer, capsule.Bounds.Center);
+        return thing.Get<SocialBody>() is { } body && bodyObjects.ContainsKey(body.BodyId) && Sees(viewer, new(thing.Position.X, thing.Position.Y));
+    }
+
+    /// The rules ask in the middle of their work: a failure may not reach them, and hides.
+    public bool LiveCanSee(string hobrin, float x, float y)
+    {
+        try { return Sees(hobrin, new(x, y)); }
+        catch (Exception error)
+        {
+            App.Log.Exception(error);
+            return false;
+        }
+    }
+
+    bool Sees(string hobrin, Vector2 point)
+    {
+        if (!endpoints.TryGetValue(hobrin, out var player) || !player.IsThere) return false;
+        var eye = player.Center;
+        return Vector2.DistanceSquared(eye, point) <= configuration.VisibilityRadius * configuration.VisibilityRadius
+            && SocialVisibilitySystem.LineOfSight(eye, point);
+    }
+}

@@ -1,0 +1,3 @@
+namespace Pelmora.Modes.Social;
+
+public enum SocialVisibilityKind { Hobrin, Body, Interactable }

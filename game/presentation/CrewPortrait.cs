@@ -1,0 +1,55 @@
+using System.Numerics;
+using Pelmora.Engine.Drawing;
+using Pelmora.Engine.Ui;
+using Pelmora.HobrinProtocol.V1;
+
+namespace Pelmora.Presentation;
+
+/// The crew on paper: everybody as the others know them from the room, in dyed cloth and with the sign on the chest. The dead lie.
+static class CrewPortrait
+{
+    /// What a figure takes of the width, as a share of the height. Who lies is drawn a little smaller to fit in.
+    const float Slot = 0.72f, Smaller = 0.72f;
+
+    /// How much of the figure a bust shows, from the top and of the width.
+    const float Shoulders = 0.47f, Brim = 0.7f;
+
+    /// Where the sign is worn, from the pivot of the drawing, and how large; as in the room.
+    static readonly (Vector2 At, float Scale) chest = (new(0, 0.39f), 0.45f), lying = (new(0.13f, -0.1f), 0.28f);
+
+    /// Paints the figure at the left edge of an element, as high as its content. Who has left is not there.
+    public static void Show(Element element, string id, SocialLife life)
+    {
+        if (SocialAvatarArt.TryCosmetic(id, out var index) && life is not (SocialLife.Ejected or SocialLife.Disconnected))
+            element.Paint = painter => Draw(painter, index, life == SocialLife.Dead, painter.Height);
+    }
+
+    public static void Draw(Painter painter, int index, bool lies, float height)
+    {
+        if (AtmosphericArtCatalog.Load() is not { } art) return;
+        var (painted, cloth) = art.Portrait(lies ? "Lying" : "Standing");
+        var scale = height / painted.Rect.Height * (lies ? Smaller : 1);
+        var size = new Vector2(painted.Rect.Width, painted.Rect.Height) * scale;
+        var area = new Rect((Slot * height - size.X) / 2, height - size.Y, size.X, size.Y);
+        painter.Image(painted, area, Color.White);
+        painter.Image(cloth, area, SocialAvatarArt.Fabric(index));
+
+        var (sign, (at, worn)) = (art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)], lies ? lying : chest);
+        var unit = painted.PixelsPerUnit * scale;
+        var middle = new Vector2(area.X, area.EndY) + (painted.PivotPixels * scale + at * unit) * new Vector2(1, -1);
+        var side = sign.Size.X * worn * unit;
+        painter.Image(sign, new(middle.X - side / 2, middle.Y - side / 2, side, side), Color.White);
+    }
+
+    /// Head and hat alone, for small places.
+    public static void DrawBust(Painter painter, int index, float height)
+    {
+        if (AtmosphericArtCatalog.Load() is not { } art) return;
+        var (painted, cloth) = art.Portrait("Standing");
+        var whole = painted.Rect;
+        var upper = new Rect(whole.X + whole.Width * (1 - Brim) / 2, whole.Y + whole.Height * (1 - Shoulders), whole.Width * Brim, whole.Height * Shoulders);
+        var area = new Rect(0, 0, upper.Width * height / upper.Height, height);
+        painter.Image(new(painted.Texture, upper, default), area, Color.White);
+        painter.Image(new(cloth.Texture, upper, default), area, SocialAvatarArt.Fabric(index));
+    }
+}

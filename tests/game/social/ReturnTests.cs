@@ -1,0 +1,91 @@
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Modes.Social;
+using Pelmora.Net;
+
+namespace Pelmora.Match;
+
+/// A player whose connection is lost and who comes back into the running match.
+public class ReturnTests
+{
+    static void ComeBack(SocialPlay play, Side player)
+    {
+        play.Station.Until(() => player.Session.CanResume, 20);
+        player.App.Do(player.Session.ResumeConnection);
+        play.Station.Until(() => player.Own is not null && SocialPlay.Of(player).HasOwnState);
+    }
+
+    [Fact]
+    public void InEveryPhase()
+    {
+        using var play = new SocialPlay();
+        foreach (var player in play.Players) play.Station.Until(() => player.Session.HasPrivateResumeCredential);
+        var dropper = play.Players[0];
+        var self = SocialPlay.Of(dropper).Self;
+        ulong generation = 1;
+        var alignment = SocialAlignment.Unspecified;
+
+        DropAndReturn(SocialPhase.WaitingForPlayers);
+        play.Begin();
+        alignment = SocialPlay.Of(dropper).Own.Alignment;
+        var place = play.OnServer(dropper).SceneObject.Position;
+        DropAndReturn(SocialPhase.Exploration);
+        Assert.Equal(place, play.OnServer(dropper).SceneObject.Position);
+
+        var caller = play.Players[1];
+        play.Place(new(0, -0.1f), caller);
+        Assert.Equal("meeting_started", play.Do(caller, context => new SocialCallMeetingCommand { Context = context }).ReasonCode);
+        play.Until(SocialPhase.Discussion);
+        DropAndReturn(SocialPhase.Discussion);
+        play.Until(SocialPhase.Voting);
+        DropAndReturn(SocialPhase.Voting);
+        Assert.True(play.Do(dropper, context => new SocialCastVoteCommand { Context = context, MeetingId = SocialPlay.Of(dropper).Meeting.MeetingId, Skip = true }).Accepted);
+
+        void DropAndReturn(SocialPhase phase)
+        {
+            ((MemoryTransport)dropper.Network.Settings.Transport!).Cut();
+            play.Station.Until(() => dropper.Own is null, 20);
+            ComeBack(play, dropper);
+            var channel = SocialPlay.Of(dropper);
+            Assert.Equal((self, ++generation, phase), (channel.Self, channel.Own.ConnectionGeneration, channel.State.Phase));
+            Assert.Equal(4, play.Server.Network.Spawned.Count);
+            if (phase != SocialPhase.WaitingForPlayers) Assert.Equal((SocialLife.Alive, alignment), (channel.Own.Life, channel.Own.Alignment));
+        }
+    }
+
+    /// A second window with the same credential finds the seat taken, and whoever sits there stays.
+    [Fact]
+    public void OnlyOneComesBack()
+    {
+        using var play = new SocialPlay();
+        var player = play.Players[0];
+        play.Station.Until(() => player.Session.HasPrivateResumeCredential);
+        play.Server.App.Do(() => play.Server.Network.Disconnect(player.Network.LocalClientId));
+        play.Station.Until(() => player.Session.CanResume, 20);
+
+        // The first window's way back is remembered and used again by the second.
+        player.App.Do(player.Session.ResumeConnection);
+        play.Station.Until(() => player.Own is not null);
+        var self = SocialPlay.Of(player).Self;
+        var second = play.Station.Client();
+        second.App.Do(() => second.Session.Connect(play.ExchangedAgain()));
+        play.Station.Until(() => second.Heard.Count > 0, 30);
+        Assert.StartsWith("This connection cannot be admitted", second.Heard[0]);
+        Assert.Equal(self, SocialPlay.Of(player).Self);
+        Assert.True(player.Session.IsConnected);
+    }
+
+    [Fact]
+    public void WhoStaysAwayIsOut()
+    {
+        using var play = new SocialPlay();
+        foreach (var player in play.Players) play.Station.Until(() => player.Session.HasPrivateResumeCredential);
+        play.Begin();
+        var gone = play.Crew[0];
+        play.Server.App.Do(() => play.Server.Network.Disconnect(gone.Network.LocalClientId));
+        play.Station.Seconds(29);
+        Assert.Equal(4, play.Server.Network.Spawned.Count);
+        play.Station.Seconds(2);
+        Assert.Equal(3, play.Server.Network.Spawned.Count);
+        Assert.Equal(SocialPhase.Exploration, SocialPlay.Of(play.Players.First(player => player != gone)).State.Phase);
+    }
+}

@@ -1,0 +1,43 @@
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Modes.Social;
+
+namespace Pelmora.Match;
+
+public class WholeMatchTests
+{
+    [Fact]
+    public void FromBoardingToTheEnd()
+    {
+        using var play = new SocialPlay();
+        play.Until(SocialPhase.WaitingForPlayers);
+        Assert.All(play.Players, player => Assert.Single(player.Network.Spawned));
+        play.Begin();
+
+        var (impostor, victim, finder, other) = (play.Impostor, play.Crew[0], play.Crew[1], play.Crew[2]);
+        play.Place(new(-2, -1), impostor, victim);
+        play.Place(new(5, -7), finder, other);
+        play.Station.Seconds(5);
+        var target = SocialPlay.Of(victim).Self;
+        var kill = play.Do(impostor, context => new SocialKillCommand { Context = context, TargetHobrinId = target });
+        Assert.Equal(("kill_completed", true), (kill.ReasonCode, kill.Completed));
+        Assert.Equal(SocialLife.Dead, SocialPlay.Of(victim).Own.Life);
+        Assert.Single(victim.Network.Spawned);
+        Assert.DoesNotContain(finder.Network.Spawned, each => each.SceneObject.Get<SocialBody>() is not null);
+
+        play.Place(new(-1.5f, -1), finder);
+        play.Station.Until(() => finder.Network.Spawned.Any(each => each.SceneObject.Get<SocialBody>() is not null));
+        var body = finder.Network.Spawned.Select(each => each.SceneObject.Get<SocialBody>()).Single(each => each is not null)!;
+        Assert.Equal((target, victim.Own!.PlayerName), (body.VictimId, body.VictimName));
+        Assert.True(play.Do(finder, context => new SocialReportBodyCommand { Context = context, BodyId = body.BodyId }).Accepted);
+        play.Until(SocialPhase.Discussion);
+        Assert.DoesNotContain(play.Server.Network.Spawned, each => each.SceneObject.Get<SocialBody>() is not null);
+
+        play.Until(SocialPhase.Voting);
+        var guilty = SocialPlay.Of(impostor).Self;
+        foreach (var voter in (Side[])[finder, other])
+            Assert.True(play.Do(voter, context => new SocialCastVoteCommand { Context = context, MeetingId = SocialPlay.Of(voter).Meeting.MeetingId, CandidateHobrinId = guilty }).Accepted);
+        play.Until(SocialPhase.GameOver);
+        Assert.All(play.Players, player => Assert.Equal("impostors_eliminated", SocialPlay.Of(player).Postgame.Summary.WinReason));
+        Assert.Contains("HOBRIN_SOCIAL game_over winner=Crew reason=impostors_eliminated duration_ms=", play.Server.Log);
+    }
+}

@@ -1,0 +1,213 @@
+using Pelmora.Engine.Input;
+using Pelmora.Net;
+
+namespace Pelmora.Village;
+
+/// People who walk through one village.
+public class SharedVillageTests
+{
+    static Resident Own(TinyVillage of) => of.Village.Cast.Acting.localResident;
+
+    [Fact]
+    public void GuestsSeeEachOtherWalk()
+    {
+        using var village = new SharedVillage();
+        village.Medium.Delay = 0.075;
+        village.Medium.Loss = 0.02;
+        var (one, two) = (village.Guest("Анна"), village.Guest());
+        Assert.Equal((1, 2), (SharedVillage.Session(one).LocalPeer, SharedVillage.Session(two).LocalPeer));
+        village.Seconds(1);
+
+        one.App.Input.Keyboard!.Press(Key.D);
+        var (start, slowest, fastest, last) = (Own(one).at, float.MaxValue, 0f, 0f);
+        var seenFrom = two.Village.Online.ResidentOf(1)!.at;
+        village.Tick(20);
+        for (var frame = 0; frame < 60; frame++)
+        {
+            var before = Own(one).at;
+            village.Tick();
+            last = Vector2.Distance(before, Own(one).at);
+            (slowest, fastest) = (Math.Min(slowest, last), Math.Max(fastest, last));
+        }
+        // As smooth as alone, whatever the line does.
+        Assert.InRange(slowest, 1.2f, 1.31f);
+        Assert.InRange(fastest, 1.3f, 1.4f);
+        one.App.Input.Keyboard.Release(Key.D);
+        village.Seconds(1);
+
+        Assert.InRange(Own(one).at.X - start.X, 95, 115);
+        Assert.Equal(Own(one).at, village.Server.Village.Online.ResidentOf(1)!.at, (a, b) => Vector2.Distance(a, b) < 0.1f);
+        Assert.Equal(Own(one).at, two.Village.Online.ResidentOf(1)!.at, (a, b) => Vector2.Distance(a, b) < 0.5f);
+        Assert.True(Vector2.Distance(seenFrom, two.Village.Online.ResidentOf(1)!.at) > 90);
+        Assert.InRange(SharedVillage.Online(one).Movement.OnlineMotionStats.maxErrorPixels, 0, 12);
+    }
+
+    [Fact]
+    public void WhoDropsOutComesBackIntoTheSameBody()
+    {
+        using var village = new SharedVillage();
+        var (one, two) = (village.Guest("Анна"), village.Guest());
+        var body = village.Server.Village.Online.ResidentOf(2);
+        two.App.Input.Keyboard!.Press(Key.S);
+        village.Seconds(1);
+        two.App.Input.Keyboard.Release(Key.S);
+        village.Seconds(0.5);
+        var at = Own(two).at;
+        ((MemoryTransport)two.App.State<RoomService>().Transport!).Cut();
+        village.Until(() => !SharedVillage.Session(two).IsClientReady);
+        Assert.Equal("Возвращаемся в деревню…", SharedVillage.Session(two).Status);
+        village.Until(() => two.Village.Online.NetGuest);
+        village.Seconds(0.5);
+        Assert.Same(body, village.Server.Village.Online.ResidentOf(2));
+        Assert.True(Vector2.Distance(at, Own(two).at) < 1);
+
+        // And walks on, though its inputs are counted from 1 again.
+        two.App.Input.Keyboard.Press(Key.A);
+        village.Seconds(1);
+        Assert.InRange(at.X - body!.at.X, 60, 90);
+        Assert.Equal("Анна", one.Village.Online.GetName(1));
+    }
+
+    [Fact]
+    public void WhoLeavesIsAloneInHisVillageAgain()
+    {
+        using var village = new SharedVillage();
+        var (one, two) = (village.Guest("Анна"), village.Guest());
+        two.App.Do(SharedVillage.Session(two).LeaveRoom);
+        village.Until(() => village.Server.Village.Online.ResidentOf(2) is null);
+        Assert.False(two.Village.Online.NetGuest);
+        Assert.Equal([1], one.Village.Online.Peers);
+        Assert.True(Own(two) is not null && two.Village.Built);
+
+        // The seat is free for the next one as soon as the service knows that its body is.
+        village.Until(() => village.Rooms.List(0).Rooms[0].Players == 1);
+        Assert.Equal(2, SharedVillage.Session(village.Guest("Вера")).LocalPeer);
+    }
+
+    [Fact]
+    public void DeadServerIsToldAndTheMenuWorksAgain()
+    {
+        using var village = new SharedVillage();
+        var one = village.Guest("Анна");
+        village.Server.App.Quit();
+        village.Server.Dispose();
+        village.Silent = true;
+        village.Until(() => SharedVillage.Session(one) is { Busy: false, IsClientReady: false }, 80);
+        Assert.Equal("Время возвращения истекло", SharedVillage.Session(one).Status);
+        village.Seconds(0.1);
+        Assert.False(one.Village.Online.WaitingForOnlineWorld);
+        village.Silent = false;
+        one.App.Do(SharedVillage.Session(one).RefreshRooms);
+        village.Until(() => SharedVillage.Session(one).Rooms.Count == 1);
+    }
+
+    [Fact]
+    public void EightPlayHereAndTheNinthIsTold()
+    {
+        using var village = new SharedVillage();
+        var guests = Enumerable.Range(1, 8).Select(number => village.Guest($"Гость{number}")).ToArray();
+        Assert.Equal(8, village.Server.Village.Online.Peers.Select(peer => village.Server.Village.Online.ResidentOf(peer)).Distinct().Count());
+        Assert.Same(village.Server.Village.Cast.residents[7], village.Server.Village.Online.ResidentOf(1));
+        village.Seconds(0.5);
+        Assert.All(guests, guest => Assert.Equal(8, guest.Village.Online.Peers.Count));
+        var late = village.Alone();
+        late.App.Do(() => SharedVillage.Session(late).JoinRoom(village.Code.ToLowerInvariant(), "Девятый"));
+        village.Until(() => SharedVillage.Session(late) is { Busy: false });
+        Assert.Equal("В деревне нет мест", SharedVillage.Session(late).Status);
+    }
+
+    /// Whatever arrives, the village goes on for everybody else.
+    [Fact]
+    public void BrokenMessagesCostTheirSenderOnly()
+    {
+        using var village = new SharedVillage();
+        var (one, two) = (village.Guest("Анна"), village.Guest());
+        var random = new Random(5);
+        var at = village.Server.Village.Online.ResidentOf(2)!.at;
+        for (var i = 0; i < 600; i++)
+        {
+            var data = new byte[random.Next(1, 60)];
+            random.NextBytes(data);
+            if (random.Next(2) == 0) data.AsSpan(1, Math.Min(8, data.Length - 1)).Clear();
+            two.App.Do(() =>
+            {
+                SharedVillage.Session(two).SendCommand(data);
+                SharedVillage.Session(two).SendMove(data);
+            });
+            village.Tick();
+        }
+        Assert.DoesNotContain("Exception", village.Server.Log);
+        Assert.True(Vector2.Distance(at, village.Server.Village.Online.ResidentOf(2)!.at) < 600 / 60f * 78);
+        one.App.Input.Keyboard!.Press(Key.D);
+        var before = Own(one).at;
+        village.Seconds(1);
+        Assert.InRange(Own(one).at.X - before.X, 60, 90);
+    }
+
+    [Fact]
+    public void CommandsFollowTheRulesAndCountOnce()
+    {
+        using var village = new SharedVillage();
+        var one = village.Guest("Анна");
+        village.Seconds(0.2);
+        one.Press(Key.Tab);
+        village.Seconds(0.5);
+        Assert.Equal(1, village.Server.Village.Online.NetHobrinTrade(village.Server.Village.Online.ResidentOf(1)!));
+        Assert.Equal("Baker", Own(one).role.name);
+
+        // The same number again, and one of another watch.
+        Span<byte> again = [NetCommands.NetTrade, 0, 0, 0, 0, 1, 0, 0, 0], old = [NetCommands.NetTrade, 9, 0, 0, 0, 50, 0, 0, 0];
+        SharedVillage.Session(one).SendCommand(again);
+        SharedVillage.Session(one).SendCommand(old);
+        village.Seconds(0.5);
+        Assert.Equal("Baker", Own(one).role.name);
+    }
+
+    [Fact]
+    public void WatchIsBegunByTheOwnerAndOnlyTheMonsterKnowsItself()
+    {
+        using var village = new SharedVillage();
+        var guests = new[] { village.Guest("Анна"), village.Guest("Борис"), village.Guest("Вера") };
+        guests[1].App.Input.Keyboard!.Press(Key.F3);
+        village.Seconds(0.5);
+        Assert.Equal(Vigil.Free, village.Server.Village.Watch.vigil);
+        guests[0].App.Input.Keyboard!.Press(Key.F3);
+        village.Seconds(1);
+
+        Assert.All(guests, guest => Assert.Equal(Vigil.OnWatch, guest.Village.Watch.vigil));
+        var monster = village.Server.Village.Cast.rivalTraveller!;
+        var number = village.Server.Village.Online.NetPeerOf(monster) - 1;
+        for (var i = 0; i < guests.Length; i++)
+        {
+            var cast = guests[i].Village.Cast;
+            Assert.Equal(i == number, cast.Acting.carriesWolfMark);
+            Assert.Equal(i == number, cast.rivalTraveller is not null);
+            Assert.Equal(i == number ? 1 : 0, cast.residents.Count(person => cast.TravellerOf(person) is { carriesWolfMark: true }));
+        }
+        // Everybody walks on in the new watch, and nobody new comes in.
+        var before = Own(guests[1]).at;
+        guests[1].App.Input.Keyboard!.Press(Key.S);
+        village.Seconds(1);
+        Assert.InRange(Vector2.Distance(before, Own(guests[1]).at), 60, 90);
+        village.Until(() => village.Rooms.List(0).Rooms[0].Started);
+        var late = village.Alone();
+        late.App.Do(() => SharedVillage.Session(late).JoinRoom(village.Code, "Поздний"));
+        village.Until(() => SharedVillage.Session(late) is { Busy: false });
+        Assert.Equal("Дозор уже идёт", SharedVillage.Session(late).Status);
+    }
+
+    [Fact]
+    public void WhoIsOutOfSightTravelsWithoutHisPlace()
+    {
+        using var village = new SharedVillage(TinyVillage.People(("Lamplighter", 60, 60), ("Baker", 390, 310), ("Miller", 420, 320)));
+        var one = village.Guest("Анна");
+        var hidden = village.Server.Village.Cast.residents[1];
+        hidden.at = village.Server.Village.Satchels.Owner(hidden).home = village.Server.Village.Satchels.Owner(hidden).destination = new(760, 560);
+        village.Server.Village.Online.ResidentOf(1)!.at = new(40, 40);
+        village.Seconds(1);
+        Assert.False(one.Village.Online.InSight(one.Village.Cast.residents[1]));
+        Assert.False(one.Village.Cast.residents[1].figure.Enabled);
+        Assert.True(one.Village.Online.InSight(one.Village.Cast.residents[0]));
+        Assert.True(Vector2.Distance(new(760, 560), one.Village.Cast.residents[1].at) > 100);
+    }
+}

@@ -1,0 +1,138 @@
+using Pelmora.Net;
+
+namespace Pelmora.Village;
+
+/// What lies on the ground. A guest keeps the figures it has and gives them, one by one, to what the state lists.
+public sealed partial class NetSnapshots
+{
+    void NetWriteGround(NetWriter writer, double now, Vector2? viewpoint, Resident recipient)
+    {
+        var (items, effects) = (village.Satchels.looseItems, village.Effects);
+        var rows = NetRowsInView(items, viewpoint, static item => item.at);
+        writer.UInt16((ushort)rows.Count);
+        foreach (var row in rows) writer.Byte((byte)items[row].kind).UInt32((uint)items[row].count).Vector2(items[row].at);
+
+        rows = NetRowsInView(effects.watchSnares, viewpoint, static snare => snare.at);
+        writer.UInt16((ushort)rows.Count);
+        foreach (var row in rows)
+            if (effects.watchSnares[row] is var snare) writer.Vector2(snare.at).Float(snare.sprung < 0 ? -1 : (float)(now - snare.sprung));
+
+        rows = NetRowsInView(effects.dustCircles, viewpoint, static circle => circle.at);
+        writer.UInt16((ushort)rows.Count);
+        foreach (var row in rows) writer.Vector2(effects.dustCircles[row].at).Float((float)(now - effects.dustCircles[row].sown));
+
+        rows = NetRowsInView(effects.watchBolts, viewpoint, static bolt => bolt.start, static bolt => bolt.end);
+        writer.UInt16((ushort)rows.Count);
+        foreach (var row in rows)
+            if (effects.watchBolts[row] is var bolt) writer.Vector2(bolt.start).Vector2(bolt.end).Float((float)(now - bolt.fired)).Float((float)bolt.duration);
+
+        var (prints, smells) = (effects.Tracks.hearthPrints, effects.Tracks.CanSeeScent(recipient));
+        rows = NetRowsInView(prints, viewpoint, static print => print.at);
+        if (!smells) RemoveScent(rows, prints);
+        writer.Byte((byte)rows.Count);
+        foreach (var row in rows)
+            if (prints[row] is var print) writer.Vector2(print.at).Vector2(print.direction).Bool(print.paw).Bool(print.rightBoot).Byte((byte)print.kind).Float((float)(now - print.born));
+    }
+
+    static void RemoveScent(List<int> rows, List<MarkPrint> prints)
+    {
+        var kept = 0;
+        foreach (var row in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(rows))
+            if (prints[row].kind != QuarnItem.None) rows[kept++] = row;
+        rows.RemoveRange(kept, rows.Count - kept);
+    }
+
+    void NetReadGround(ref StateReader reader, double now)
+    {
+        var (items, effects, inks, figures) = (village.Satchels.looseItems, village.Effects, village.ItemInks, village.Figures);
+        var nobody = village.Cast.Acting.localResident;
+        var count = (int)reader.UInt16();
+        for (var i = 0; i < count; i++)
+        {
+            var (kind, amount, at) = ((QuarnItem)reader.Byte(), reader.Int32(), reader.Point());
+            StateReader.Demand(kind is > QuarnItem.None and <= QuarnItem.MirrorCharm, "There is no such thing to lie about.");
+            if (i == items.Count) items.Add(village.Satchels.LayOut(kind, amount, at));
+            else if (items[i].kind == kind && items[i].at == at) items[i].count = amount;
+            else
+            {
+                figures.SetDrawing(items[i].ink, village.Satchels.PocketIcon(kind));
+                items[i] = new(kind, amount, at, items[i].ink);
+            }
+        }
+        Shorten(items, count, static item => item.ink);
+
+        count = reader.UInt16();
+        for (var i = 0; i < count; i++)
+        {
+            var (at, age) = (reader.Point(), reader.Float());
+            if (i == effects.watchSnares.Count) effects.LayWatchSnare(at, nobody, now);
+            var snare = effects.watchSnares[i];
+            if (snare.at != at) effects.watchSnares[i] = snare = new(nobody, at, snare.ink, now);
+            snare.sprung = age < 0 ? -1 : now - age;
+            figures.SetDrawing(snare.ink, age < 0 ? inks.trapSet : age < 0.12f ? inks.trapClosing : inks.trapShut);
+        }
+        Shorten(effects.watchSnares, count, static snare => snare.ink);
+
+        count = reader.UInt16();
+        for (var i = 0; i < count; i++)
+        {
+            var (at, age) = (reader.Point(), reader.Float());
+            if (i == effects.dustCircles.Count) effects.SprinkleFlour(at, nobody, now - age);
+            var circle = effects.dustCircles[i];
+            if (circle.at != at) effects.dustCircles[i] = circle = new(nobody, at, circle.ink, now);
+            circle.sown = now - age;
+        }
+        Shorten(effects.dustCircles, count, static circle => circle.ink);
+
+        count = reader.UInt16();
+        for (var i = 0; i < count; i++)
+        {
+            var (start, end, fired, duration) = (reader.Point(), reader.Point(), now - reader.Float(), reader.Float());
+            var ink = i < effects.watchBolts.Count ? effects.watchBolts[i].ink : figures.Place("Тупой болт", inks.flightBolt, start, 0);
+            var bolt = new WatchBolt(nobody, nobody, start, end, ink, fired, Math.Max(duration, 0.01));
+            if (i < effects.watchBolts.Count) effects.watchBolts[i] = bolt;
+            else effects.watchBolts.Add(bolt);
+        }
+        Shorten(effects.watchBolts, count, static bolt => bolt.ink);
+        ReadPrints(ref reader, now);
+    }
+
+    void ReadPrints(ref StateReader reader, double now)
+    {
+        var tracks = village.Effects.Tracks;
+        var prints = tracks.hearthPrints;
+        var count = reader.Byte();
+        for (var i = 0; i < count; i++)
+        {
+            if (i == prints.Count) prints.Add(tracks.restingPrints.TryPop(out var resting) ? resting : new(village.Figures.Place("След", village.ItemInks.bootHeel, default, 0)));
+            var print = prints[i];
+            (print.at, print.direction, print.paw, print.rightBoot) = (reader.Point(), reader.Point(), reader.Bool(), reader.Bool());
+            (print.kind, print.born) = ((QuarnItem)reader.Byte(), now - reader.Float());
+        }
+        while (prints.Count > count) tracks.RecyclePrint(prints.Count - 1);
+    }
+
+    static void Shorten<T>(List<T> list, int count, Func<T, SpriteRenderer> ink)
+    {
+        for (var i = list.Count - 1; i >= count; i--)
+        {
+            ink(list[i]).SceneObject.Destroy();
+            list.RemoveAt(i);
+        }
+    }
+
+    /// Gives everything on the ground its look in this frame; the rules that do it offline run elsewhere.
+    public void NetPoseItems(double time)
+    {
+        var (figures, effects) = (village.Figures, village.Effects);
+        village.Satchels.PoseLooseItems(time);
+        foreach (var snare in effects.watchSnares) figures.PoseFigure(snare.ink, snare.at, bias: -2);
+        foreach (var circle in effects.dustCircles)
+        {
+            figures.PoseFigure(circle.ink, circle.at, bias: -3);
+            circle.ink.Color = Color.White.WithAlpha(0.78f * (1 - VillageView.Ramp(0, 1, (float)((time - circle.sown - 18) / 10))));
+        }
+        foreach (var bolt in effects.watchBolts) effects.PoseFlyingBolt(bolt, (float)((time - bolt.fired) / bolt.duration));
+        foreach (var print in effects.Tracks.hearthPrints) effects.Tracks.ShowPrint(print, time - print.born, visible: true);
+    }
+}

@@ -1,0 +1,137 @@
+using Pelmora.Engine.Input;
+
+namespace Pelmora.Village;
+
+/// The two frames of a shared village. Their steps are in a binding order.
+public sealed partial class VillageOnline
+{
+    bool Resting => village.Council.councilPhase == CouncilPhase.None && !village.Watch.Finished;
+
+    /// All rules for all seats, and nothing to see.
+    void AuthorityFrame(QuarnNetSession session, double time, double dt)
+    {
+        village.Bats.AdvanceBatFlights(time);
+        if (village.Council.councilPhase != CouncilPhase.None) village.Council.StepCouncil(dt);
+        village.Benches.NetCraftFrame(time, dt, allowInput: false);
+        if (Resting) AdvanceVillage(time, dt);
+        village.Patrols.ConsiderPatrolNight(time);
+        village.Market.UpdateMarketDay();
+        movement.NetStepMovement(dt, acceptLocalKeys: false);
+        // A gathering of the guards may just have begun.
+        if (Resting)
+        {
+            foreach (var person in village.Cast.residents)
+            {
+                var warm = village.Clock.MoonIsUp && !movement.NetResidentMoving(person) && village.Fires.HeatAt(person.at) is not null;
+                person.waitAtFire = warm ? person.waitAtFire + dt : 0;
+                if (!village.Conditions.CanHold(person)) village.Satchels.Owner(person).bag.Stow();
+            }
+            village.Patrols.StepPatrols(time, dt);
+            village.Effects.UpdateItemEffects(time);
+            village.Watch.CheckWatchVictory();
+        }
+        if (village.Watch.Finished) session.SetRoundStarted(false);
+    }
+
+    void AdvanceVillage(double time, double dt)
+    {
+        var clock = village.Clock;
+        var before = clock.timeOfDay;
+        clock.AdvanceDay(dt, skip: false);
+        if (before < 0.25 && clock.timeOfDay >= 0.25)
+        {
+            village.Watch.ResolveWatchDawn();
+            village.Altars.Renew(time);
+            foreach (var person in seats.netSeats.Values)
+                if (village.Cast.TravellerOf(person) is { } who) (who.runeCount, who.wolfForm) = (0, false);
+        }
+        foreach (var person in seats.netSeats.Values)
+        {
+            if (village.Cast.TravellerOf(person) is not { } who) continue;
+            var change = village.Library[Professions[who.profession]].Clip("Transform").length;
+            who.morph = VillageView.Towards(who.morph, who.wolfForm ? 1 : 0, (float)(dt / change));
+            if (who.action is not null && time - who.actionStart >= who.action.length) who.action = null;
+            village.Life.Dress(person, village.Steps.BodyOf(who));
+        }
+        if (village.Cast.watchHunter is not null) village.Hunter.StepWatchHunter(time, dt);
+        foreach (var person in village.Cast.residents)
+            if (person != village.Cast.watchHunter && !seats.NetIsHuman(person) && !village.Conditions.ResidentFallen(person)) village.Life.WalkVillageErrand(person, time, dt);
+        village.Altars.UpdateAltars(time);
+        village.Wildlife.NetUpdateAnimals(time, dt);
+        village.UpdateNightSky(dt, time, preview: false);
+    }
+
+    void GuestFrame(double time, double dt)
+    {
+        var (keys, mouse, hud) = (village.App.Input.Keyboard, village.App.Input.Mouse, village.Hud);
+        hud.UpdateFlatHudInput(keys, mouse);
+        var council = village.Council.councilPhase != CouncilPhase.None;
+        var free = !OnlineMenuOpen && !council && village.Benches.work.bench is null;
+        if (free && keys?.Pressed(Key.F3) == true) NetSendCommand(NetCommands.NetStart, []);
+        var who = village.Cast.Acting;
+        village.Benches.NetCraftFrame(time, dt, !OnlineMenuOpen && !council && !hud.HudConsumesInput && !village.Watch.Finished && village.Conditions.ResidentCanAct(who.localResident));
+        free = free && village.Benches.work.bench is null;
+        var own = free && !hud.HudConsumesInput && !village.Benches.CraftConsumesInput && !village.Watch.Finished;
+        if (own && keys is not null && village.Conditions.ResidentCanAct(who.localResident)) SendWishes(keys);
+        if (keys?.Pressed(Key.F2) == true && village.Council.CouncilSpectating && !village.Council.Writing) village.Council.CycleCouncilObserver();
+
+        var turning = !OnlineMenuOpen && !village.Council.Writing && village.Council.councilTextKeyFrame != village.Clock.Frame && village.Benches.work.bench is null;
+        village.UpdateView(dt, turning ? keys : null);
+        movement.NetStepMovement(dt, own);
+        if (!council) village.FlatView.Zoom(village.villageCamera, own && mouse is not null ? mouse.Wheel : 0, dt);
+        village.FlatView.Pose(village.View.viewCos, village.View.viewSin, village.View.upright);
+        village.UpdateCamera(dt);
+        village.UpdateNightSky(dt, time, preview: false);
+        village.Wildlife.NetDrawAnimals(time, dt);
+        if (council) village.PoseSuspendedVillage();
+        else ShowResidents(time, dt);
+        village.Patrols.StepPatrolPresentation(time, dt);
+        village.WatchInk.DrawNightWatch(time);
+        village.Altars.FindStones(who.feet);
+        village.Fires.FindNearestTorch(who.feet);
+        village.ShowWorld(dt, time);
+    }
+
+    /// Keys that offline act at once are wishes here.
+    void SendWishes(Keyboard keys)
+    {
+        if (keys.Pressed(Key.Tab)) NetSendCommand(NetCommands.NetTrade, []);
+        if (keys.Pressed(Key.Z)) NetSendCommand(NetCommands.NetPickup, []);
+        village.Jobs.HandleVillageJobInput(keys);
+        village.Bats.HandleMonsterInput(keys);
+        var flies = village.Bats.VampireForm;
+        if (keys.Pressed(Key.V) && !flies) village.Items.RefreshFocus(true);
+        if (keys.Pressed(Key.X) && !flies)
+        {
+            var target = seats.NetResidentId(village.Satchels.Owner(village.Cast.Acting.localResident).focus);
+            NetSendCommand(NetCommands.NetUse, [(byte)target, (byte)(target >> 8)]);
+        }
+        if (keys.Pressed(Key.B) && village.Satchels.Bag.Active is >= 0 and var pocket) village.Satchels.DropItemSlot(pocket, false);
+        if (keys.Pressed(Key.R)) NetSendCommand(NetCommands.NetRescue, []);
+        if (keys.Pressed(Key.Space)) NetSendCommand(NetCommands.NetInteract, []);
+        if (keys.Pressed(Key.T)) NetSendCommand(NetCommands.NetTransform, []);
+        if (keys.Pressed(Key.F)) NetSendCommand(NetCommands.NetTorch, []);
+    }
+
+    void ShowResidents(double time, double dt)
+    {
+        village.Life.UpdateResidents(time, dt);
+        foreach (var person in village.Cast.residents)
+        {
+            var owner = village.Satchels.Owner(person);
+            var who = village.Cast.TravellerOf(person);
+            if (owner.lost || village.Conditions.IsIncapacitated(person)) village.Life.ShowCondition(person, time);
+            else if (who is { ChangingShape: true }) village.Steps.DrawMonsterMorph(person, village.Library[Professions[who.profession]], who.morph, time);
+            else if (who?.action is { } action && time - who.actionStart < action.length)
+            {
+                if (who.wolfForm && action.name.StartsWith("Lunge", StringComparison.Ordinal)) action = person.role.Find(Gait.Lunge.Of(person.facing)) ?? action;
+                village.Figures.SetDrawing(person.figure, action.At(time - who.actionStart));
+            }
+            village.Satchels.DrawItemInHand(person);
+            village.Bats.DrawBatTravel(person, time);
+        }
+        village.Items.RefreshFocus(false);
+        village.Items.DrawFocus(time);
+        snapshots.NetPoseItems(time);
+    }
+}
