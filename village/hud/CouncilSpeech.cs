@@ -29,7 +29,8 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
     Vector2 OnHud(Vector3 place)
     {
         var point = village.villageCamera.ToScreen(place);
-        return HudKit.HudPoint(new(point.X, point.Y), new(village.App.Window.Width, village.App.Window.Height));
+        var screen = new Vector2(village.App.Window.Width, village.App.Window.Height);
+        return new Vector2(point.X, screen.Y - point.Y) / HudKit.HudScale(screen);
     }
 
     public CouncilSeat? CouncilSeatAt(Vector2 pointer)
