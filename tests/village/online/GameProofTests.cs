@@ -21,4 +21,20 @@ public class GameProofTests
         }
         finally { folder.Delete(recursive: true); }
     }
+
+    [Fact]
+    public void GuestsWorkAtAllBenches()
+    {
+        var folder = Directory.CreateTempSubdirectory("pelmora-crafts-");
+        try
+        {
+            using var village = new SharedVillage(options: "--quarn-craft-fixture", real: true);
+            var files = new[] { "1", "2" }.Select(name => Path.Combine(folder.FullName, name + ".json")).ToArray();
+            foreach (var file in files) village.Guest("Мастер", "--quarn-craft-proof " + file);
+            village.Until(() => files.All(File.Exists), 200);
+            Assert.All(files, file => Assert.Equal((true, "all professions completed and bridge open on both clients"),
+                Json.Read<WorkshopReceipt>(File.ReadAllText(file)) is var receipt ? (receipt.passed, receipt.result) : default));
+        }
+        finally { folder.Delete(recursive: true); }
+    }
 }
