@@ -84,7 +84,11 @@ public sealed partial class QuarnNetSession : Component
     protected override void OnStart()
     {
         if (App.Arguments.Has("--quarn-server")) StartAuthority();
-        else StartRoutine(Launch());
+        else
+        {
+            StartRoutine(ProofEntry.Guard(App, this));
+            StartRoutine(Launch());
+        }
     }
 
     protected override void OnUpdate()

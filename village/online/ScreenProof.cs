@@ -5,17 +5,12 @@ namespace Pelmora.Village;
 /// Takes pictures of a village with company: the room menu, and all eight sides.
 static class ScreenProof
 {
-    const double Limit = 100, TurnSeconds = 0.55;
+    const double TurnSeconds = 0.55;
 
     public static IEnumerator<IWait> CaptureOnlineViews(App app, string directory)
     {
         Directory.CreateDirectory(directory);
-        var deadline = app.Clock.RealTime + Limit;
-        while (app.Scenes.First<QuarnVillage>() is not { Online: VillageOnline { NetGuest: true, Peers.Count: > 1 } })
-        {
-            if (app.Clock.RealTime >= deadline) yield break;
-            yield return Wait.Frame;
-        }
+        while (app.Scenes.First<QuarnVillage>() is not { Online: VillageOnline { NetGuest: true, Peers.Count: > 1 } }) yield return Wait.Frame;
         var village = app.Scenes.First<QuarnVillage>()!;
         var menu = ((VillageOnline)village.Online).Menu;
         menu.Show();

@@ -58,4 +58,29 @@ public class GameProofTests
         }
         finally { folder.Delete(recursive: true); }
     }
+
+    /// Nobody may wait forever for a proof that cannot begin.
+    [Theory]
+    [InlineData("game", "receipt", "Never got into the village: ")]
+    [InlineData("craft", "receipt", "Never got into the village: ")]
+    [InlineData("motion", "receipt", "Never got into the village: ")]
+    [InlineData("screen", "receipt/failed.txt", "Never got into the village: ")]
+    [InlineData("craft", "receipt", "Nobody else came into the village", true)]
+    public void AGuestWithoutAVillageEndsByItself(string proof, string receipt, string status, bool alone = false)
+    {
+        var folder = Directory.CreateTempSubdirectory("pelmora-entry-");
+        try
+        {
+            using var village = new SharedVillage();
+            var options = $"--quarn-{proof}-proof {Path.Combine(folder.FullName, "receipt")}";
+            village.Silent = !alone;
+            var guest = alone ? village.Guest("Гость", options) : village.Alone($"--quarn-join {village.Code} {options}");
+            village.Seconds(alone ? 85 : 98);
+            Assert.False(guest.App.Quitting);
+            village.Until(() => guest.App.Quitting, 20);
+            Assert.Equal(1, guest.App.ExitCode);
+            Assert.Contains(status, File.ReadAllText(Path.Combine(folder.FullName, receipt)));
+        }
+        finally { folder.Delete(recursive: true); }
+    }
 }
