@@ -120,6 +120,8 @@ public class WatchTests
         Assert.All(village.Altars.stones, stone => Assert.Equal(StonePhase.Spent, stone.phase));
         Assert.False(village.Conditions.IsWoundedResident(miller));
 
+        // No guards go out tonight.
+        village.Patrols.patrolRolledDay = village.Watch.watchDay;
         village.Clock.timeOfDay = 0.76;
         tiny.Tick();
         Assert.True(village.Hunter.ChangingShape);
