@@ -1,4 +1,5 @@
 using System.Numerics;
+using Google.Protobuf;
 using Hobrin;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
@@ -6,7 +7,7 @@ using Pelmora.Net;
 
 namespace Pelmora.Broadcast;
 
-/// Real matches with real spectators, who confirm each view as their screens would.
+/// Real matches with real spectators. They have no screens, so the test confirms their pictures for them.
 public class WatchedMatchTests
 {
     static readonly Vector2 Hall = new(0, -0.94f);
@@ -15,7 +16,7 @@ public class WatchedMatchTests
 
     static Side Watch(SocialPlay play, char name, ulong generation = 1)
     {
-        var (station, watcher) = (play.Station, play.Station.DrawnClient());
+        var (station, watcher) = (play.Station, play.Station.Client());
         var identity = new ObserverTicketClaims
         {
             audience = ObserverTicketCodec.Audience, lobbyId = Station.MatchId, broadcastSessionId = new(name, 32), observerId = new(name, 32),
@@ -28,12 +29,16 @@ public class WatchedMatchTests
         return watcher;
     }
 
-    static bool Draw(Side watcher)
+    static void Draw(Side watcher)
     {
-        var (session, drawn) = (Of(watcher), false);
-        if (session.Received is { } view)
-            watcher.App.Do(() => drawn = session.MarkPresented(view, view.Facts.Select(fact => new BroadcastEvidenceRef { EvidenceId = fact.EvidenceId, Version = fact.Version }), 1, 800, 600, true));
-        return drawn;
+        var view = Of(watcher).Received!;
+        var ack = new BroadcastPresentationAck { Scope = view.Scope, RenderedSequence = view.Sequence, FrameCounter = 1, Width = 800, Height = 600 }.ToByteArray();
+        watcher.App.Do(() =>
+        {
+            Assert.False(Of(watcher).MarkPresented(view, [], 1, 800, 600, false));
+            watcher.Network.Messages.Send(BroadcastSession.PresentedMessage, 0, [.. BitConverter.GetBytes(ack.Length), .. ack], Delivery.Reliable);
+            watcher.Network.Messages.Send(BroadcastSession.PresentedMessage, 0, [.. BitConverter.GetBytes(ack.Length + 1), .. ack], Delivery.Reliable);
+        });
     }
 
     [Fact]
@@ -57,9 +62,9 @@ public class WatchedMatchTests
         var view = Of(watcher).Received!;
         Assert.Equal(2, view.Hobrins.Count);
         Assert.Equal(4, view.CameraTargets.Count);
-        Assert.True(Draw(watcher));
+        Draw(watcher);
         play.Station.Tick(3);
-        Assert.Equal(1, server.MotionDiagnostics().server_presented_accepted);
+        Assert.Equal((1, 1), (server.MotionDiagnostics().server_presented_accepted, server.MotionDiagnostics().server_presented_rejected));
 
         var target = SocialPlay.Of(victim).Self;
         Assert.True(play.Do(impostor, context => new SocialKillCommand { Context = context, TargetHobrinId = target }).Accepted);
