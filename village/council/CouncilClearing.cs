@@ -76,7 +76,7 @@ public sealed class CouncilClearing
     public static Vector2 CouncilBayAt(int index) =>
         CouncilFrontBay + new Vector2(CouncilBayPitch * (index % 3 == 2 ? 1 : -(index % 3)), -CouncilRowPitch * (index / 3));
 
-    /// A new platform. Whoever was left lying where it stands now is laid beside it.
+    /// A new platform. Whoever and whatever was left lying where it stands now is laid beside it.
     public CouncilBay AddCouncilBay()
     {
         var at = CouncilBayAt(councilBays.Count);
@@ -91,6 +91,8 @@ public sealed class CouncilClearing
             person.at = NightPatrols.PatrolReleaseGround(village.Ground, person.at);
             if (village.Cast.TravellerOf(person) is { } traveller) traveller.previousFeet = person.at;
         }
+        foreach (var item in village.Satchels.looseItems)
+            if (CouncilWorldBlocks(item.at)) item.at = NightPatrols.PatrolReleaseGround(village.Ground, item.at);
         return bay;
     }
 
