@@ -147,7 +147,7 @@ static class Village
         }
         void Gather()
         {
-            village.Watch.vigil = Vigil.OnWatch;
+            (village.Watch.vigil, village.Watch.watchDay) = (Vigil.OnWatch, 1);
             village.Clock.timeOfDay = 0.66;
             who.feet = village.Benches.CouncilBellDoor;
             if (!council.TryRingCouncil()) throw new InvalidOperationException("The council's bell is silent.");
