@@ -30,11 +30,19 @@ sealed class TinyVillage : IDisposable
     readonly StringWriter output = new();
 
     public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null, MovedTime? time = null, Dictionary<string, string>? variables = null, Net.ITransport? transport = null,
-        bool handheld = false, bool plain = false)
+        bool handheld = false, bool plain = false, bool real = false)
     {
         Time = time ?? new();
         App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = variables ?? [], Time = Time, Output = output, Handheld = handheld });
         App.State<RoomService>().Transport = transport;
+        if (real)
+        {
+            StartScenes.Register(App);
+            App.Start(StartScenes.Flat);
+            Tick();
+            Village = App.Scenes.First<QuarnVillage>()!;
+            return;
+        }
         App.Resources.Register("QuarnFlat/Buildings/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Objects/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Creatures/Drawings", () => """{"drawings":[]}""");

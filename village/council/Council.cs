@@ -13,7 +13,9 @@ public sealed partial class Council(QuarnVillage village)
     const byte NetRing = 11, NetSpeak = 12, NetVote = 13;
 
     int councilSpeaker, councilBallot;
-    double councilReadyAt;
+
+    /// Before this time nobody rings again.
+    public double councilReadyAt;
 
     public CouncilPhase councilPhase;
     public double councilTime, councilBeganAt;

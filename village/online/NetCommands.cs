@@ -53,6 +53,7 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
     {
         if (op == NetStart && peer == online.OwnerPeer) online.NetStartWatch();
         if (op == CraftCommand) village.Benches.NetCraftCommand(peer, payload);
+        if (village.Council.councilPhase != CouncilPhase.None) return ApplyAtCouncil(peer, op, new(payload));
         if (op is NetStart or CraftCommand || !online.NetMayAct(peer) || village.Benches.NetCrafting(peer)) return true;
         if (op == JobCommand)
         {
@@ -67,6 +68,24 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
         online.WithNetPeer(peer, () => NetAction(op, one, two));
         return true;
     }
+
+    /// At the fire people only speak and vote.
+    bool ApplyAtCouncil(int peer, byte op, NetReader values)
+    {
+        if (op == NetVote)
+        {
+            if (!values.Byte(out var seat)) return false;
+            online.WithNetPeer(peer, () => village.Council.CouncilVote((sbyte)seat));
+        }
+        else if (op == NetSpeak)
+        {
+            if (!values.Text(out var line)) return false;
+            online.WithNetPeer(peer, () => village.Council.CouncilSpeak(line));
+        }
+        return true;
+    }
+
+    public int LastOf(int peer) => netLastCommand.GetValueOrDefault(peer);
 
     void NetAction(byte op, byte one, byte two)
     {
@@ -88,6 +107,7 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
                 village.Fires.FindNearestTorch(village.Cast.Acting.feet);
                 steps.UseTorch(time);
                 break;
+            case NetRing: village.Council.TryRingCouncil(); break;
             case NetTrade: steps.ChangeTrade(); break;
             case NetMarketCommand: village.Market.ApplyMarket((MarketOperation)one, two); break;
             case NetBatFlight: village.Bats.StartBatFlight(one); break;

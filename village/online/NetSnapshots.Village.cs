@@ -9,25 +9,78 @@ public sealed partial class NetSnapshots
 
     void NetWriteCouncil(NetWriter writer, Resident recipient, double now)
     {
-        var council = village.Council;
-        writer.Byte((byte)council.councilPhase).Float((float)council.councilTime).UInt32(0).UInt32((uint)council.councilDawns);
-        writer.Float(0).Float((float)(now - council.councilBeganAt)).Byte(0).Byte(0).Byte(0).Bool(false).Byte(0).Byte(0);
+        var (council, clearing, seats) = (village.Council, village.Clearing, online.Seats);
+        writer.Byte((byte)council.councilPhase).Float((float)council.councilTime).UInt32((uint)council.councilLastDay).UInt32((uint)council.councilDawns);
+        writer.Float(NetLeft(council.councilReadyAt, now)).Float((float)(now - council.councilBeganAt)).Byte((byte)seats.NetResidentId(council.councilCaller));
+        writer.Byte((byte)seats.NetResidentId(council.CouncilCondemned?.person)).Byte((byte)seats.NetResidentId(clearing.leverHobrin)).Bool(council.councilTied);
+        var verdict = council.councilPhase == CouncilPhase.Verdict;
+        writer.Byte((byte)(council.councilPhase == CouncilPhase.None ? 0 : council.CouncilSeats.Count));
+        if (council.councilPhase != CouncilPhase.None)
+            foreach (var seat in council.CouncilSeats)
+            {
+                // What others chose stays secret; of a verdict only who kept his stone.
+                var ballot = seat.person == recipient || seat.ballot == CouncilRules.Uncast ? seat.ballot : verdict && seat.ballot == CouncilRules.Abstain ? -1 : 0;
+                writer.Byte((byte)seats.NetResidentId(seat.person)).Byte((byte)seat.trade).Byte((byte)seat.likeness).Text(seat.name);
+                writer.Byte((byte)(sbyte)ballot).Byte((byte)(verdict ? seat.votes : 0)).Text(seat.spoken ?? "").Float(NetLeft(seat.speechUntil, now));
+            }
+        writer.Byte((byte)clearing.councilBays.Count);
+        foreach (var bay in clearing.councilBays)
+            writer.Byte((byte)seats.NetResidentId(bay.exile)).Byte((byte)bay.job).UInt32((uint)bay.day).Bool(bay.bones).Float((float)(now - bay.started));
     }
 
     void NetReadCouncil(ref StateReader reader, double now)
     {
-        var council = village.Council;
-        council.councilPhase = (CouncilPhase)reader.Byte();
-        council.councilTime = reader.Float();
-        reader.Int32();
-        council.councilDawns = reader.Int32();
-        reader.Float();
-        council.councilBeganAt = now - reader.Float();
-        reader.Byte();
-        reader.Byte();
-        reader.Byte();
-        reader.Bool();
-        StateReader.Demand(reader.Byte() == 0 && reader.Byte() == 0, "This village knows no council.");
+        var (council, clearing, seats) = (village.Council, village.Clearing, online.Seats);
+        var (before, phase) = (council.councilPhase, (CouncilPhase)reader.Byte());
+        if (before == CouncilPhase.PatrolRinging && phase != before) village.Belfry.RestorePatrolRinger();
+        council.councilPhase = phase;
+        (council.councilTime, council.councilLastDay, council.councilDawns) = (reader.Float(), reader.Int32(), reader.Int32());
+        (council.councilReadyAt, council.councilBeganAt) = (now + reader.Float(), now - reader.Float());
+        council.councilCaller = seats.NetResident(reader.Byte());
+        var (condemned, lever) = (seats.NetResident(reader.Byte()), seats.NetResident(reader.Byte()));
+        council.councilTied = reader.Bool();
+        var count = reader.Byte();
+        for (var i = 0; i < count; i++)
+        {
+            var person = seats.NetResident(reader.Byte());
+            StateReader.Demand(person is not null, "Nobody sits there.");
+            // The seats stay the same ones, or whoever writes a line would lose it.
+            if (i == council.CouncilSeats.Count) council.CouncilSeats.Add(new(person!, "", i + 1));
+            var seat = council.CouncilSeats[i];
+            (seat.person, seat.trade, seat.likeness, seat.name, seat.isTraveller) = (person!, reader.Byte(), reader.Byte(), reader.Text(), seats.NetIsHuman(person));
+            (seat.ballot, seat.votes, seat.spoken, seat.speechUntil) = (reader.SByte(), reader.Byte(), reader.Text(), now + reader.Float());
+            if (seat.spoken.Length == 0) seat.spoken = null;
+        }
+        council.CouncilSeats.RemoveRange(count, council.CouncilSeats.Count - count);
+        council.CouncilCondemned = council.SeatFor(condemned);
+        var ended = phase == CouncilPhase.None && before != CouncilPhase.None;
+        if (ended)
+        {
+            clearing.FinishCouncilClearing();
+            council.CloseCouncilDraft();
+        }
+        else if (phase is CouncilPhase.Discussion or CouncilPhase.Voting or CouncilPhase.Verdict or CouncilPhase.PatrolBriefing && !clearing.CouncilClearingOccupied)
+            clearing.BeginCouncilClearing([.. council.CouncilSeats.Select(seat => seat.person)]);
+        ReadBays(ref reader, condemned, lever, now);
+        if (!ended) return;
+        foreach (var person in village.Cast.residents) person.figure.Enabled = netInSight.Contains(person) && !council.councilExiles.Contains(person);
+    }
+
+    void ReadBays(ref StateReader reader, Resident? condemned, Resident? lever, double now)
+    {
+        var clearing = village.Clearing;
+        for (int i = 0, count = reader.Byte(); i < count; i++)
+        {
+            var (exile, job, day, bones, started) = (online.Seats.NetResident(reader.Byte()), reader.Byte(), reader.Int32(), reader.Bool(), now - reader.Float());
+            if (i == clearing.councilBays.Count) clearing.AddCouncilBay();
+            var bay = clearing.councilBays[i];
+            if (village.Council.councilPhase == CouncilPhase.Verdict && exile is not null && exile == condemned && bay.exile is null)
+            {
+                (clearing.enactedBay, clearing.leverHobrin) = (bay, lever);
+                if (lever is not null) clearing.PlanCouncilApproach(clearing.CouncilSeatPosition(lever), bay.at + new Vector2(11, 16));
+            }
+            (bay.exile, bay.job, bay.day, bay.bones, bay.started) = (exile, Math.Min((int)job, 5), day, bones, started);
+        }
     }
 
     void NetWriteFauna(NetWriter writer, Vector2? viewpoint)
@@ -158,11 +211,48 @@ public sealed partial class NetSnapshots
             && card.stage < VillageJobBook[card.trade][card.offer].stops.Length ? card : null;
     }
 
-    static void NetWritePatrols(NetWriter writer, double now, Vector2? viewpoint) => writer.Byte(0);
+    void NetWritePatrols(NetWriter writer, double now, Vector2? viewpoint)
+    {
+        var patrols = village.Patrols.patrols;
+        var rows = NetRowsInView(patrols, viewpoint, static guard => guard.position);
+        writer.Byte((byte)rows.Count);
+        foreach (var row in rows)
+        {
+            var guard = patrols[row];
+            writer.Byte(guard.id).Byte((byte)((int)guard.phase | (guard.moving ? 128 : 0))).Byte((byte)Math.Clamp(Math.Round((now - guard.phaseAt) * 60), 0, 255));
+            WritePatrolPoint(writer, guard.position);
+            writer.Byte((byte)(int)MathF.Round(MathF.Atan2(guard.look.Y, guard.look.X) * (128 / MathF.PI)));
+            if (guard.phase == PatrolPhase.Fire) WritePatrolPoint(writer, guard.shotPoint);
+        }
+    }
+
+    static void WritePatrolPoint(NetWriter writer, Vector2 point) => writer.UInt16((ushort)MathF.Round(point.X * 2)).UInt16((ushort)MathF.Round(point.Y * 2));
+    static Vector2 ReadPatrolPoint(ref StateReader reader) => new(reader.UInt16() * 0.5f, reader.UInt16() * 0.5f);
 
     void NetReadPatrols(ref StateReader reader, double now)
     {
-        if (reader.AtEnd) village.Patrols.EndPatrols();
-        else StateReader.Demand(reader.Byte() == 0, "Invalid patrol count.");
+        if (reader.AtEnd)
+        {
+            village.Patrols.EndPatrols();
+            return;
+        }
+        var (patrols, count, seen) = (village.Patrols.patrols, reader.Byte(), 0);
+        StateReader.Demand(count <= NightPatrols.Capacity, "Invalid patrol count.");
+        for (var i = 0; i < count; i++)
+        {
+            var (id, state, age) = (reader.Byte(), reader.Byte(), reader.Byte());
+            StateReader.Demand(id < NightPatrols.Capacity && (seen >> id & 1) == 0 && state % 128 <= (int)PatrolPhase.Reload, "Invalid patrol pose.");
+            seen |= 1 << id;
+            var at = ReadPatrolPoint(ref reader);
+            var (sine, cosine) = MathF.SinCos(reader.Byte() * MathF.Tau / 256);
+            var (look, phase) = (new Vector2(cosine, sine), (PatrolPhase)(state % 128));
+            var shot = phase == PatrolPhase.Fire ? ReadPatrolPoint(ref reader) : at;
+            var guard = patrols.Find(guard => guard.id == id);
+            if (guard is null) patrols.Add(guard = new(id, at, look, now));
+            guard.snapshotDuration = guard.onSnapshot ? Math.Clamp(now - guard.snapshotAt, 0.08, 0.22) : 0.125;
+            (guard.snapshotAt, guard.from, guard.onSnapshot, guard.to, guard.toLook) = (now, guard.position, true, at, look);
+            (guard.phase, guard.moving, guard.shotPoint, guard.phaseAt) = (phase, state >= 128, shot, now - age / 60.0);
+        }
+        patrols.RemoveAll(guard => (seen >> guard.id & 1) == 0);
     }
 }

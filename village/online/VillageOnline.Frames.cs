@@ -12,6 +12,7 @@ public sealed partial class VillageOnline
     {
         village.Bats.AdvanceBatFlights(time);
         if (village.Council.councilPhase != CouncilPhase.None) village.Council.StepCouncil(dt);
+        crafts.PrepareCraftProofDoors();
         village.Benches.NetCraftFrame(time, dt, allowInput: false);
         if (Resting) AdvanceVillage(time, dt);
         village.Patrols.ConsiderPatrolNight(time);
@@ -70,6 +71,7 @@ public sealed partial class VillageOnline
         if (free && keys?.Pressed(Key.F3) == true) NetSendCommand(NetCommands.NetStart, []);
         var who = village.Cast.Acting;
         village.Benches.NetCraftFrame(time, dt, !OnlineMenuOpen && !council && !hud.HudConsumesInput && !village.Watch.Finished && village.Conditions.ResidentCanAct(who.localResident));
+        crafts.VerifyCraftFromClient();
         free = free && village.Benches.work.bench is null;
         var own = free && !hud.HudConsumesInput && !village.Benches.CraftConsumesInput && !village.Watch.Finished;
         if (own && keys is not null && village.Conditions.ResidentCanAct(who.localResident)) SendWishes(keys);

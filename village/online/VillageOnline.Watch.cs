@@ -9,6 +9,8 @@ public sealed partial class VillageOnline
         var (watch, cast, random, now) = (village.Watch, village.Cast, village.Dice.councilRandom, village.Clock.Now);
         movement.NetStopMovement();
         village.Benches.NetResetCraft();
+        village.Clearing.FinishCouncilClearing();
+        village.Clearing.NetClearMemorials();
         village.Jobs.ResetVillageJobs();
         watch.vampireNight = random.Next(2) == 0;
         village.Bats.batDestination = -1;
