@@ -93,6 +93,17 @@ public sealed class SocialScreenTests : IDisposable
     }
 
     [Fact]
+    public void TabLeadsToNothingThatTheMeetingCovers()
+    {
+        Begin(SocialPhase.Voting);
+        for (var i = 0; i < 6; i++)
+        {
+            stage.Press(Key.Tab);
+            Assert.Contains(((Button)stage.Tree.Focused!).Text, (string[])["Messages", "Skip"]);
+        }
+    }
+
+    [Fact]
     public void WhoeverLetsAnAgentPlayOnlyWatches()
     {
         Begin(SocialPhase.Exploration);
