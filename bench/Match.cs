@@ -15,12 +15,12 @@ static class Match
 
     public static void Run(Report report)
     {
+        SocialMatch.Run(report);
         Tick(report);
         StationTick(report);
         foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);
         Evenness(report);
         ClientFrame(report);
-        SocialMatch.Run(report);
     }
 
     /// The time that a server with walking players needs for one second of play.
@@ -46,6 +46,8 @@ static class Match
 
     static void Serve(Report report, string name, Station station, (Side Client, Steering Steering)[] walkers)
     {
+        // The first seconds would measure the compiler.
+        station.Seconds(40);
         var frames = 60 * 20;
         var watch = new Stopwatch();
         for (var frame = 0; frame < frames; frame++)

@@ -22,6 +22,7 @@ static class Picture
     {
         WithoutDisplay();
         Frames(report);
+        SocialFrame.Run(report);
         FirstFrames(report);
     }
 

@@ -19,22 +19,16 @@ static class SocialMatch
         foreach (var player in players)
             player.App.Do(() => Of(player).Submit(new SocialReadyCommand { Context = Of(player).Context(), Ready = true }));
         station.Until(() => Array.TrueForAll(players, player => Of(player).State.Phase == SocialPhase.Exploration));
-        Visibility(report, station, players);
+        Visibility(report, station);
         Traffic(report, station, players);
     }
 
     static NetworkSocialMatch Of(Side player) => player.Own!.SceneObject.Get<NetworkSocialMatch>()!;
 
-    /// One pass over six characters and four objects like bodies, all in one hall.
-    static void Visibility(Report report, Station station, Side[] players)
+    /// One pass over six characters in one hall. Nobody has died yet: each body would cost every living player one more line of sight.
+    static void Visibility(Report report, Station station)
     {
         var system = station.Server.Network.SceneObject.Get<SocialVisibilitySystem>()!;
-        var extra = station.Server.App.Do(() => Enumerable.Range(0, 4).Select(number =>
-        {
-            var body = station.Server.Network.Templates.Make(SocialBody.Template, new(number * 0.5f - 1, -1, 0));
-            body.Spawn();
-            return body;
-        }).ToArray());
         station.Seconds(1);
         var times = new double[5000];
         long allocated = 0;
@@ -49,7 +43,6 @@ static class SocialMatch
                 times[round] = Stopwatch.GetElapsedTime(began).TotalMilliseconds;
             }
             allocated = GC.GetAllocatedBytesForCurrentThread() - allocated;
-            foreach (var body in extra) body.Despawn();
         });
         Array.Sort(times);
         report.Add("visibility", times[times.Length / 2], "ms");

@@ -19,6 +19,7 @@ static class Village
 
     public static void Run(Report report)
     {
+        Room.Run(report);
         if (Environment.GetEnvironmentVariable("SDL_VIDEO_DRIVER") is null) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         Compare(report, "build", () => Open("--quarn-server", "--batch", "--no-graphics").Dispose(), Hash, 1);
         using (var server = Open("--quarn-server", "--batch", "--no-graphics"))
@@ -155,7 +156,9 @@ static class Village
 
     static App Open(params string[] arguments)
     {
-        var app = new App(new() { Arguments = arguments });
+        // A room server without a room to report to.
+        var lease = new Dictionary<string, string> { ["QUARN_WORKER_KEY"] = "key", ["QUARN_CALLBACK"] = "http://127.0.0.1:9" };
+        var app = new App(new() { Arguments = [.. arguments, "--quarn-code", "ABC234", "--quarn-capacity", "8", "--quarn-port", "0"], Environment = lease });
         StartScenes.Register(app);
         app.Start(StartScenes.Flat);
         app.Tick();

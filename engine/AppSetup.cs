@@ -7,4 +7,7 @@ public sealed class AppSetup
     public IDictionary<string, string>? Environment { get; init; }
     public TimeSource Time { get; init; } = new MachineTime();
     public TextWriter Output { get; init; } = Console.Out;
+
+    /// A phone or tablet: fingers on the screen instead of keys.
+    public bool Handheld { get; init; }
 }

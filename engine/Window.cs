@@ -1,4 +1,5 @@
 using System.Globalization;
+using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Platform;
 
 namespace Pelmora.Engine;
@@ -9,6 +10,7 @@ public sealed class Window
     public const int SmallestSide = 64, LargestSide = 16_384;
 
     bool fullScreen;
+    Rect safeArea;
 
     internal Window(Arguments arguments)
     {
@@ -20,6 +22,9 @@ public sealed class Window
     /// In pixels.
     public int Width { get; private set; }
     public int Height { get; private set; }
+
+    /// What no notch and no round corner takes, from the bottom left; all of the screen until somebody knows better.
+    public Rect SafeArea { get => safeArea is { Width: > 0, Height: > 0 } ? safeArea : new(0, 0, Width, Height); set => safeArea = value; }
 
     /// Borderless and as large as the display. Says what the window really is: a display can refuse.
     public bool FullScreen

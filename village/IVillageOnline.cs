@@ -34,6 +34,9 @@ public interface IVillageOnline
     bool NetOwnsResidentPose(Resident person) => false;
     bool NetResidentMoving(Resident person) => false;
 
+    /// A proof works at the benches: the player's keys do nothing there.
+    bool WorksByItself => false;
+
     void NetSendCommand(byte command, ReadOnlySpan<byte> payload) { }
 
     /// A line for one seat, or for all with 0.

@@ -9,15 +9,20 @@ public sealed partial class QuarnVillage
     void CreateVillage()
     {
         netHeadlessWorld = App.Arguments.Has("--quarn-server");
-        FlatView = SceneObject.Get<QuarnFlatVillage>() ?? throw new InvalidOperationException("The village needs its flat view beside it.");
+        var flatView = SceneObject.Get<QuarnFlatVillage>();
+        (FlatView, PlainView) = (flatView!, flatView is null);
+        if (PlainView && netHeadlessWorld) throw new InvalidOperationException("A room server runs the village of the flat view.");
         var assets = Assets(App.Resources);
         var map = VillageAssets.Read<Layout>(assets.layout, "QuarnFlat/Village/layout");
         if (map.pixelsPerUnit < 1) throw new InvalidOperationException("The village map has no scale.");
 
+        StartAt = flatView?.startAt ?? new(map.spawnX, map.spawnY);
+        if (PlainView) Journey = new(this);
+
         Library = new();
         foreach (var drawing in assets.drawings) Library.Add(drawing);
         Library.LoadExtensionDrawings(App.Resources, onlyBeasts: netHeadlessWorld);
-        if (!netHeadlessWorld) FlatView.Prepare(Library.All, map);
+        if (!netHeadlessWorld) flatView?.Prepare(Library.All, map);
 
         if (assets.lightOwners is null) throw new InvalidOperationException("Rebuild the Quarn light maps and scene.");
         Fires = new(map, App.Graphics.Globals);
@@ -25,9 +30,9 @@ public sealed partial class QuarnVillage
         Ground = new(map, VillageAssets.Read<TrailMap>(assets.runeClearings, "QuarnFlat/Village/runeClearings"), [.. assets.hareTrails], Walkable(assets.paths, map));
 
         var renderedVillage = Scene.Create("Village drawings", SceneObject);
-        View = new(map, villageCamera, FlatView);
-        Figures = netHeadlessWorld ? new VillageFigures(View, renderedVillage) : new DrawnFigures(View, renderedVillage, assets, Library, map, FlatView);
-        Scenery = new(map, View, Figures, FlatView, Dice);
+        View = new(map, villageCamera, flatView);
+        Figures = netHeadlessWorld ? new VillageFigures(View, renderedVillage) : new DrawnFigures(View, renderedVillage, assets, Library, map, flatView);
+        Scenery = new(map, View, Figures, flatView, Dice);
         Cast = new(this);
         Messages = new(this);
         Watch = new(this);
@@ -35,9 +40,9 @@ public sealed partial class QuarnVillage
         Satchels = new(this);
         Conditions = new(this);
         Hud = new(this);
-        new VillageBuilder(this, FlatView).Build(assets.ground, onlyRuled: netHeadlessWorld);
+        new VillageBuilder(this, flatView).Build(assets.ground, onlyRuled: netHeadlessWorld);
 
-        AddOwnTraveller(FlatView.startAt);
+        AddOwnTraveller(StartAt);
         Sky = new(Clock, Dice, View, Figures, map, netHeadlessWorld ? null : assets);
         Steps = new(this);
         Life = new(this);
@@ -48,7 +53,7 @@ public sealed partial class QuarnVillage
         ItemInks = new(this);
         Items = new(this);
         Effects = new(this);
-        Satchels.PrepareSatchel();
+        if (!PlainView) Satchels.PrepareSatchel();
         Market = new(this);
         Benches = new(this);
         Belfry = new(this);
@@ -61,9 +66,10 @@ public sealed partial class QuarnVillage
         WatchInk = new(this);
         Wildlife = new(this);
 
-        // The rules move people; the view only turns what stands.
-        foreach (var person in Cast.residents) Scenery.Release(person.figure);
-        View.cameraFocus = FlatView.startAt;
+        // The rules move people; the view only turns what stands. On a journey everybody but the traveller stands.
+        if (!PlainView)
+            foreach (var person in Cast.residents) Scenery.Release(person.figure);
+        View.cameraFocus = StartAt;
         UpdateView(0, null);
         UpdateCamera(0);
         Wildlife.Settle(Clock.Now);

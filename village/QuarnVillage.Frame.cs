@@ -15,6 +15,12 @@ public sealed partial class QuarnVillage
         if (!Built) return;
         ReadClock();
         var (time, dt, keys) = (Clock.Now, Clock.Delta, App.Input.Keyboard);
+        Touch?.PollMobileControls();
+        if (PlainView)
+        {
+            JourneyFrame(time, dt, keys);
+            return;
+        }
         if (Online.OnlineFrame(time, dt)) return;
 
         Hud.UpdateFlatHudInput(keys, App.Input.Mouse);
@@ -24,6 +30,30 @@ public sealed partial class QuarnVillage
         if (Council.councilPhase != CouncilPhase.None) CouncilFrame(time, dt, keys);
         // The frame in which a council ends does nothing more.
         else if (before == CouncilPhase.None) VillageFrame(time, dt, keys);
+    }
+
+    /// The plain view: the village lives, and one traveller walks through it.
+    void JourneyFrame(double time, double dt, Keyboard? keys)
+    {
+        var who = Cast.Acting;
+        UpdateView(dt, keys);
+        var before = Clock.timeOfDay;
+        Clock.AdvanceDay(dt, skip: Pressed(keys, Key.N));
+        Fires.FindNearestTorch(who.feet);
+        if (Pressed(keys, Key.F)) Steps.UseTorch(time);
+        if (VillageClock.DawnBetween(before, Clock.timeOfDay))
+        {
+            Altars.Renew(time);
+            Steps.EndNight();
+        }
+        who.previousFeet = who.feet;
+        Steps.MoveTraveller(time, dt, keys);
+        UpdateCamera(dt);
+        UpdateNightSky(dt, time, preview: Pressed(keys, Key.P));
+        Wildlife.UpdateWildlife(who.feet, time, dt);
+        Life.UpdateResidents(time, dt);
+        Market.UpdateMarketDay();
+        ShowWorld(dt, time);
     }
 
     /// What arrives over the network comes before the frame's own steps, and has its time, too.
@@ -144,15 +174,17 @@ public sealed partial class QuarnVillage
     internal void UpdateView(double dt, Keyboard? keys)
     {
         if (!View.UpdateView(dt, keys)) return;
-        if (netHeadlessWorld || dt == 0) Scenery.PoseStanding(everything: true);
-        if (dt == 0) FlatView.Pose(View.viewCos, View.viewSin, View.upright);
+        if (netHeadlessWorld || PlainView || dt == 0) Scenery.PoseStanding(everything: true);
+        if (dt == 0 && !PlainView) FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
 
     internal void UpdateCamera(double dt)
     {
         var (who, other) = (Cast.Acting, Cast.secondTraveller);
         var companion = other is null || Conditions.ResidentFallen(other.localResident) ? (Vector2?)null : other.feet;
-        var target = Council.CouncilSpectating ? Watched?.at ?? who.feet : View.PartyCameraTarget(dt, who.feet, companion, Clock.Now - Steps.lastSecondStep < 2.4);
+        // While the evening bell rings, one looks up to it.
+        var target = Council.councilPhase == CouncilPhase.Ringing && float.IsFinite(Benches.CouncilBellDoor.X) ? Benches.CouncilBellDoor + View.FromScreen(new(0, -22))
+            : Council.CouncilSpectating ? Watched?.at ?? who.feet : View.PartyCameraTarget(dt, who.feet, companion, Clock.Now - Steps.lastSecondStep < 2.4);
         View.UpdateCamera(dt, target, who.feet - who.previousFeet, Steps.WalkSpeed);
     }
 

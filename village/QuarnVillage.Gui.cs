@@ -6,7 +6,8 @@ public sealed partial class QuarnVillage
 {
     protected override void OnGui(GuiPainter painter)
     {
-        if (Built) Hud.DrawFlatHud(painter);
+        if (Built && Journey is not null) Journey.DrawJourney(painter);
+        else if (Built) Hud.DrawFlatHud(painter);
         else if (failure is not null) DrawFailure(painter, failure);
     }
 

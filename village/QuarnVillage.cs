@@ -1,3 +1,4 @@
+using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Village;
@@ -24,7 +25,14 @@ public sealed partial class QuarnVillage : Component
     public VillageDice Dice { get; } = new();
     public IVillageOnline Online { get; set; } = new Offline();
 
+    /// None in the plain view.
     public QuarnFlatVillage FlatView { get; private set; } = null!;
+
+    /// One traveller's journey: no watch, no council, four bearings.
+    public bool PlainView { get; private set; }
+
+    /// Where the traveller begins.
+    public Vector2 StartAt { get; private set; }
     public VillageLibrary Library { get; private set; } = null!;
     public VillageGround Ground { get; private set; } = null!;
     public VillageView View { get; private set; } = null!;
@@ -61,12 +69,22 @@ public sealed partial class QuarnVillage : Component
     public Wildlife Wildlife { get; private set; } = null!;
 
     public VillageHud Hud { get; private set; } = null!;
+    public JourneyScreen? Journey { get; private set; }
+
+    /// Only on handhelds.
+    public TouchLayouts? Touch { get; private set; }
+    public TouchDrawing? TouchDrawing { get; private set; }
 
     protected override void OnStart()
     {
         try
         {
             CreateVillage();
+            if (App.Handheld && !netHeadlessWorld && !PlainView)
+            {
+                Touch = new(this);
+                TouchDrawing = new(Touch, Hud.Kit);
+            }
             Built = true;
         }
         catch (Exception error)
@@ -90,9 +108,19 @@ public sealed partial class QuarnVillage : Component
     protected override void OnFocus(bool has)
     {
         if (!Built || has) return;
+        Touch?.Input.Clear();
         Hud.ForgetHudPress();
         Council.CloseCouncilDraft();
     }
 
-    protected override void OnDestroy() => Online.NetForget();
+    protected override void OnDestroy()
+    {
+        if (Touch is not null)
+        {
+            Touch.Input.Clear();
+            Hud.Kit.MobileTouchActive = false;
+        }
+        Online.NetForget();
+        if (Built) WatchInk.ReleaseWatchGraphics();
+    }
 }

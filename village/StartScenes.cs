@@ -7,8 +7,18 @@ public static class StartScenes
 {
     public const string Flat = "QuarnFlatVillage";
 
-    public static void Register(App app) => app.Scenes.Register(Flat, scene =>
+    /// The plain view, for machines that cannot draw the other.
+    public const string Plain = "QuarnJourney";
+
+    public static void Register(App app)
     {
+        app.Scenes.Register(Flat, scene => Build(scene, flat: true));
+        app.Scenes.Register(Plain, scene => Build(scene, flat: false));
+    }
+
+    static void Build(Scene scene, bool flat)
+    {
+        var app = scene.App;
         var camera = scene.Create("Village camera").Add<Camera>(camera =>
         {
             camera.IsMain = true;
@@ -17,11 +27,11 @@ public static class StartScenes
             camera.Background = new Color32(47, 61, 60);
         });
         var village = scene.Create("Village");
-        village.Add<QuarnFlatVillage>();
+        if (flat) village.Add<QuarnFlatVillage>();
         village.Add<QuarnVillage>(it =>
         {
             it.villageCamera = camera;
-            it.Online = new VillageOnline(it);
+            if (flat) it.Online = new VillageOnline(it);
         });
-    });
+    }
 }

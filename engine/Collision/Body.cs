@@ -14,6 +14,9 @@ public sealed class Body : Component
     /// Units a second. Only a dynamic body moves by it.
     public Vector2 Velocity { get; set; }
 
+    /// In the step under way it goes somewhere by itself.
+    internal bool Moves { get; set; }
+
     internal CapsuleCollider? Capsule => capsule is { Exists: true } ? capsule : capsule = SceneObject.Get<CapsuleCollider>();
 
     protected internal override void OnEnable() => App.Collision.Join(this);

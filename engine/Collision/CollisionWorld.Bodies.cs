@@ -15,6 +15,7 @@ public sealed partial class CollisionWorld
         for (var i = 0; i < bodies.Count; i++)
         {
             var body = bodies[i];
+            body.Moves = body.Velocity != Vector2.Zero;
             if (body.Kind != BodyKind.Dynamic || body.Velocity == Vector2.Zero) continue;
             var velocity = body.Velocity;
             Shift(body, velocity * step, ref velocity);
@@ -25,7 +26,22 @@ public sealed partial class CollisionWorld
                 PushApart(bodies[i], bodies[other]);
     }
 
-    /// Each gives way by half, or one wholly when the other cannot be moved; neither is pushed into a wall.
+    /// Where an upright capsule can stand that must not be inside others; it is not pushed into a wall.
+    public Vector2 Beside(CapsuleCollider capsule, Vector2 position)
+    {
+        foreach (var other in bodies)
+        {
+            if (other.SceneObject == capsule.SceneObject || other.Capsule is not { IsTrigger: false, Joined: true } standing) continue;
+            var (at, half, around) = capsule.Upright(position);
+            var depth = standing.Outline.Depth(at, half, around, out var normal);
+            var still = Vector2.Zero;
+            if (depth > 0) position = Slide(capsule, position, normal * depth, ref still);
+        }
+        return position;
+    }
+
+    /// Whoever stands stays: the one that came gives way. Two that move, or that were put into each other, share it.
+    /// Neither is pushed into a wall.
     void PushApart(Body one, Body other)
     {
         if (one.Kind != BodyKind.Dynamic && other.Kind != BodyKind.Dynamic) return;
@@ -34,9 +50,9 @@ public sealed partial class CollisionWorld
         var depth = second.Outline.Depth(at, half, around, out var normal);
         if (depth <= 0) return;
         var still = Vector2.Zero;
-        var share = one.Kind == other.Kind ? 0.5f : 1;
-        if (one.Kind == BodyKind.Dynamic) Shift(one, normal * (depth * share), ref still);
-        if (other.Kind == BodyKind.Dynamic) Shift(other, normal * (-depth * share), ref still);
+        var share = one.Kind != other.Kind ? one.Kind == BodyKind.Dynamic ? 1 : 0 : one.Moves == other.Moves ? 0.5f : one.Moves ? 1 : 0;
+        if (share > 0) Shift(one, normal * (depth * share), ref still);
+        if (share < 1) Shift(other, normal * (depth * (share - 1)), ref still);
     }
 
     void Shift(Body body, Vector2 delta, ref Vector2 velocity)

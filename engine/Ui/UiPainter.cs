@@ -150,8 +150,15 @@ sealed class UiPainter : IDisposable
     void Outline(Style style, SKRect area)
     {
         var width = Whole(style.OutlineWidth);
-        var within = SKRect.Inflate(area, -width, -width);
-        if (within.Width > 0 && within.Height > 0) canvas.DrawRoundRectDifference(Round(outer, area, style), Round(inner, within, style, width), Fill(style.OutlineColor));
+        if (Math.Min(area.Width, area.Height) > width * 2) Ring(style, area, width, style.OutlineColor);
+    }
+
+    /// A line of one width. As a stroke it costs a tenth of what the difference of two shapes does.
+    void Ring(Style style, SKRect area, float width, Color color)
+    {
+        var line = Fill(color);
+        (line.Style, line.StrokeWidth, line.StrokeJoin) = (SKPaintStyle.Stroke, width, SKStrokeJoin.Miter);
+        canvas.DrawRoundRect(Round(outer, SKRect.Inflate(area, -width / 2, -width / 2), style, width / 2), line);
     }
 
     void Border(Style style, SKRect area)
@@ -160,6 +167,11 @@ sealed class UiPainter : IDisposable
         if (left + top + right + bottom <= 0) return;
         var within = new SKRect(area.Left + left, area.Top + top, area.Right - right, area.Bottom - bottom);
         if (within.Width < 0 || within.Height < 0) return;
+        if (left == top && left == right && left == bottom)
+        {
+            Ring(style, area, left, style.BorderColor);
+            return;
+        }
         canvas.DrawRoundRectDifference(Round(outer, area, style), Round(inner, within, style, Math.Max(left, top)), Fill(style.BorderColor));
     }
 

@@ -30,6 +30,7 @@ sealed class Hearth : Product
         Write(output, "CouncilPortraits", CouncilPictures.Portraits());
         Write(output, "Workshop", Instruments.Sheet());
         Write(output, "Workbenches", BenchRooms.Sheet());
+        Write(output, "Thumbstick", Thumbstick.Sheet());
         WriteFittings(output);
     }
 

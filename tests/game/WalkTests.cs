@@ -111,6 +111,31 @@ public class WalkTests
         Assert.True(Vector3.Distance(blocked, standing) > PlayerTemplate.CapsuleSize.X - 0.01f);
     }
 
+    /// People crowd at consoles: who works there is not shoved along, and who comes stands beside him without trembling.
+    [Theory, InlineData(0), InlineData(0.15)]
+    public void WhoStandsStays(double delay)
+    {
+        using var station = new Station();
+        station.Medium.Delay = delay;
+        var (_, own, steering) = Steered(station);
+        station.Joined("Ines");
+        station.Seconds(0.5);
+        var standing = station.Server.Character(2)!.SceneObject;
+        var place = standing.Position;
+        // From the side on which the newcomer stands, straight at the other one.
+        steering.Value = Vector2.Normalize(new(place.X - own.PresentationPosition.X, place.Y - own.PresentationPosition.Y));
+        station.Seconds(1.5);
+        var (least, most) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        for (var frame = 0; frame < 60; frame++)
+        {
+            station.Tick();
+            (least, most) = (Vector3.Min(least, own.PresentationPosition), Vector3.Max(most, own.PresentationPosition));
+        }
+        Assert.True(Vector3.Distance(place, standing.Position) < 0.001f);
+        Assert.InRange(Vector3.Distance(least, most), 0, 0.02);
+        Assert.True(Vector3.Distance(own.PresentationPosition, place) > PlayerTemplate.CapsuleSize.X - 0.02f);
+    }
+
     /// Feet walk when the character moves, not when the news of it comes.
     [Fact]
     public void OthersWalkWhileTheyMove()
@@ -123,7 +148,7 @@ public class WalkTests
         var (walked, slid) = (0, 0);
         for (var frame = 0; frame < 240; frame++)
         {
-            steering.Value = new(frame % 80 < 40 ? frame < 120 ? 1 : -1 : 0, 0);
+            steering.Value = new(frame % 80 < 40 ? frame < 120 ? -1 : 1 : 0, 0);
             var before = seen.Position.X;
             station.Tick();
             var moves = Math.Abs(seen.Position.X - before) > 0.002f;

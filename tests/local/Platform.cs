@@ -43,7 +43,7 @@ sealed class Platform : IAsyncDisposable
     public async Task<(int Status, JsonElement Body)> Get(string path) => await Read(await web.GetAsync(path));
 
     public async Task<(int Status, JsonElement Body)> Post(string path, object? body = null) =>
-        await Read(await web.PostAsync(path, body is string text ? new StringContent(text, Encoding.UTF8, "application/json") : JsonContent.Create(body ?? new { })));
+        await Read(await web.PostAsync(path, body as HttpContent ?? (body is string text ? new StringContent(text, Encoding.UTF8, "application/json") : (HttpContent)JsonContent.Create(body ?? new { }))));
 
     /// The code of a room that has just been opened.
     public async Task<string> Open(string mode = "Sandbox", int places = 4)

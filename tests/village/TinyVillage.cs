@@ -29,11 +29,20 @@ sealed class TinyVillage : IDisposable
 
     readonly StringWriter output = new();
 
-    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null, MovedTime? time = null, Dictionary<string, string>? variables = null, Net.ITransport? transport = null)
+    public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null, MovedTime? time = null, Dictionary<string, string>? variables = null, Net.ITransport? transport = null,
+        bool handheld = false, bool plain = false, bool real = false)
     {
         Time = time ?? new();
-        App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = variables ?? [], Time = Time, Output = output });
+        App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = variables ?? [], Time = Time, Output = output, Handheld = handheld });
         App.State<RoomService>().Transport = transport;
+        if (real)
+        {
+            StartScenes.Register(App);
+            App.Start(StartScenes.Flat);
+            Tick();
+            Village = App.Scenes.First<QuarnVillage>()!;
+            return;
+        }
         App.Resources.Register("QuarnFlat/Buildings/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Objects/Drawings", () => """{"pixelsPerUnit":32,"views":[]}""");
         App.Resources.Register("QuarnFlat/Creatures/Drawings", () => """{"drawings":[]}""");
@@ -43,7 +52,7 @@ sealed class TinyVillage : IDisposable
         {
             var camera = scene.Create("Camera").Add<Camera>(camera => camera.Size = 4);
             var thing = scene.Create("Village");
-            thing.Add<QuarnFlatVillage>(flat => flat.startAt = new(400, 300));
+            if (!plain) thing.Add<QuarnFlatVillage>(flat => flat.startAt = new(400, 300));
             Village = thing.Add<QuarnVillage>(village =>
             {
                 village.villageCamera = camera;
@@ -67,7 +76,7 @@ sealed class TinyVillage : IDisposable
 
     /// 800 x 600 pixels.
     public static string Layout(string objects = "", string lights = "") =>
-        $$"""{"width":800,"height":600,"pixelsPerUnit":32,"spawnX":0,"spawnY":0,"objects":[{{objects}}],"lightSources":[{{lights}}]}""";
+        $$"""{"width":800,"height":600,"pixelsPerUnit":32,"spawnX":400,"spawnY":300,"objects":[{{objects}}],"lightSources":[{{lights}}]}""";
 
     public void Tick(int frames = 1, double delta = Clock.FixedStep)
     {

@@ -10,7 +10,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
 
     public void DrawVillageActions(VillageHud hud, float w, float h)
     {
-        var count = offers.CollectVillageActions();
+        var count = kit.MobileTouchActive ? 0 : offers.CollectVillageActions();
         var (left, y) = (MathF.Round((w - Pitch * count) / 2), h - 89);
         for (var i = 0; i < count; i++)
         {

@@ -5,7 +5,7 @@ namespace Pelmora.Village;
 /// The five pockets at the lower edge: keys and mouse take things in hand, move them and lay them on the ground.
 public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
-    const int Pitch = 42, Pocket = 38, Width = 206, DragFrom = 4;
+    const int Pitch = 42, Pocket = 38, Width = 206, DragFrom = 4, FingerDragFrom = 7;
 
     readonly ConditionRows conditions = new(village, kit);
     Resident? hudTraveller;
@@ -65,7 +65,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
         var target = PocketUnder(belt, pointer);
         if (mouse is { Pressed: true } && target >= 0) (hudPointerSlot, hudPress, hudDragged) = (target, pointer, false);
         if (hudPointerSlot < 0) return;
-        hudDragged |= Vector2.DistanceSquared(pointer, hudPress) >= DragFrom * DragFrom;
+        hudDragged |= Vector2.Distance(pointer, hudPress) >= (kit.MobileTouchActive ? FingerDragFrom : DragFrom);
         if (mouse is { Released: true })
         {
             var near = new Rect(belt.X - 8, belt.Y - 5, 222, 48);
@@ -94,7 +94,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
         if (village.Cast.Acting.carriesWolfMark) DrawSeal(hud, belt);
         if (satchels.CountAt(dragged) > 0)
         {
-            kit.HudIcon(hud.Pointer.X - 10, hud.Pointer.Y - 10, satchels.ItemAt(dragged));
+            kit.HudIcon(hud.Pointer.X - 10, kit.MobileTouchActive ? Math.Max(1, hud.Pointer.Y - 34) : hud.Pointer.Y - 10, satchels.ItemAt(dragged));
             if (under < 0) hud.Hover("Положить на землю", "");
         }
         else if (under >= 0) Describe(hud, under);

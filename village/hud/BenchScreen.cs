@@ -43,7 +43,8 @@ public sealed partial class BenchScreen(QuarnVillage village, HudKit kit)
     /// The button of the board under the pointer.
     public BenchButton WorkPanelButton(VillageHud hud)
     {
-        var screen = new Vector2(village.App.Window.Width, village.App.Window.Height) / HudKit.HudScale(new(village.App.Window.Width, village.App.Window.Height));
+        var surface = kit.HudSurface(village.App.Window);
+        var screen = new Vector2(surface.Width, surface.Height) / kit.ScaleOn(surface);
         var (x, y, scale) = Board(screen.X, screen.Y);
         var at = (hud.Pointer - new Vector2(x, y)) / scale;
         return WorkCloseButton.Contains(at) ? BenchButton.Close : WorkHelpButton.Contains(at) ? BenchButton.Help : BenchButton.None;

@@ -1,8 +1,188 @@
+using static Pelmora.Village.CouncilRules;
+
 namespace Pelmora.Village;
 
-/// What one speaks, votes and learns with: speech bar, ballots, verdict.
+/// What one speaks, votes and learns with: speech bar, ballots, verdict. Drawing and input use the same rectangles.
 public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
 {
-    readonly QuarnVillage village = village;
-    readonly HudKit kit = kit;
+    const int CardHeight = 50, CardPitch = 52, None = -2;
+
+    readonly KeptText<(int Cast, int Of)> cast = new();
+    readonly KeptText<int> white = new();
+    readonly KeptText<(int Votes, bool Tied)> votes = new();
+
+    /// Until then the bar asks to wait.
+    public double councilWaitForVoice;
+
+    Council Council => village.Council;
+
+    public static Rect CouncilBark(float w, float h)
+    {
+        var width = Math.Min(w - 18, 472);
+        return new(MathF.Floor((w - width) / 2), h - 67, width, 57);
+    }
+
+    public static Rect CouncilLine(Rect bar) => new(bar.X + 7, bar.Y + 5, bar.Width - 14, 22);
+
+    public static Rect CouncilSendButton(Rect bar)
+    {
+        var line = CouncilLine(bar);
+        return new(line.EndX - 46, line.Y, 46, line.Height);
+    }
+
+    public static Rect CouncilReply(int index, Rect bar)
+    {
+        var width = MathF.Floor((bar.Width - 20) / 3);
+        return new(bar.X + 7 + index * (width + 3), bar.Y + 30, width, 20);
+    }
+
+    public static int CouncilColumns(float width, int seats) => Math.Min(Math.Max(2, (int)MathF.Floor((width - 14) / 59)), seats + 1);
+
+    public static Rect CouncilTray(float w, float h, int seats)
+    {
+        var width = Math.Min((seats + 1) * 69 + 14, w - 16);
+        var columns = CouncilColumns(width, seats);
+        var height = (seats + columns) / columns * CardPitch + 33;
+        return new(MathF.Floor((w - width) / 2), h - 8 - height, width, height);
+    }
+
+    /// The last card, after those of the seats, is the white stone.
+    public static Rect CouncilCard(int seats, int index, Rect tray)
+    {
+        var columns = CouncilColumns(tray.Width, seats);
+        var width = MathF.Floor((tray.Width - 12) / columns);
+        return new(tray.X + MathF.Floor((tray.Width - width * columns) / 2) + index % columns * width, tray.Y + 5 + index / columns * CardPitch, width - 2, CardHeight);
+    }
+
+    public static Rect CouncilCastButton(Rect tray) => new(tray.EndX - 117, tray.EndY - 24, 111, 19);
+
+    /// Says a line; one that came too soon is kept, and the bar says why.
+    public bool TryCouncilMessage(string words)
+    {
+        var heard = Council.CouncilSpeak(words);
+        councilWaitForVoice = heard ? 0 : village.Clock.Unscaled + 1.3;
+        return heard;
+    }
+
+    public void SendCouncilDraft()
+    {
+        if (string.IsNullOrWhiteSpace(Council.councilDraft) || TryCouncilMessage(Council.councilDraft.Trim())) Council.CloseCouncilDraft();
+    }
+
+    public void DrawCouncilBark(VillageHud hud, float w, float h)
+    {
+        var bar = CouncilBark(w, h);
+        kit.HudPanel(bar);
+        if (village.Clock.Unscaled < councilWaitForVoice) kit.FloatingCaption(w / 2, bar.Y - 20, "Дайте прозвучать своей реплике", HudGold, bar.Width);
+        DrawLine(hud, CouncilLine(bar), CouncilSendButton(bar));
+        for (var i = 0; i < ReplyWords.Length; i++)
+        {
+            var reply = CouncilReply(i, bar);
+            var pointed = hud.Points(reply);
+            kit.HudFill(reply, pointed ? HudLeather : HudSocket);
+            kit.DrawFitting(ReplyIcons[i], reply.X + 3, reply.Y);
+            kit.HudText(reply.X + 25, reply.Y + 1, kit.FitInk(ReplyLabels[i], reply.Width - 26), HudPaper);
+            if (pointed) hud.Hover("Сказать", ReplyWords[i]);
+        }
+    }
+
+    void DrawLine(VillageHud hud, Rect line, Rect send)
+    {
+        kit.HudFill(line, HudSocket);
+        kit.Bar(line.X + 1, line.Y + 1, line.Width - 2, 1, HudRim);
+        kit.DrawCouncilStamp(4, line.X + 3, line.Y + 1);
+        var (writing, room) = (Council.Writing, send.X - line.X - 28);
+        var text = writing ? kit.EndOf(Council.councilDraft, room - 4) : kit.FitInk("Написать у костра", room);
+        kit.HudText(line.X + 26, line.Y + 3, text, writing ? HudPaper : HudMuted);
+        if (writing && (int)(2 * village.Clock.Unscaled) % 2 == 0) kit.Bar(line.X + 27 + kit.HudMeasure(text), line.Y + 6, 1, 11, HudGold);
+        kit.KeyCap(send.Center.X, line.Y + 4, "Enter");
+        if (!hud.Points(line)) return;
+        if (writing) hud.Hover("Отправить реплику", "Enter   Отправить · Esc   Свернуть");
+        else hud.Hover("Написать у костра", "Щелчок по жителю предложит его имя для схода");
+    }
+
+    /// `councilChoice` is a seat's index, -1 for the white stone, -2 for none.
+    public void DrawCouncilBallots(VillageHud hud, CouncilSpeech faces, float w, float h, int councilChoice)
+    {
+        var (seats, own) = (Council.CouncilSeats, Council.CouncilLocalSeat);
+        var tray = CouncilTray(w, h, seats.Count);
+        var done = own is not { ballot: Uncast };
+        var choice = own is not null && done ? own.ballot : councilChoice;
+        kit.HudPanel(tray);
+        var stones = 0;
+        for (var i = 0; i <= seats.Count; i++)
+        {
+            var seat = i < seats.Count ? seats[i] : null;
+            if (seat is { ballot: not Uncast }) stones++;
+            DrawCard(hud, faces, CouncilCard(seats.Count, i, tray), seat, seat is not null && seat == own, choice == (seat is null ? Abstain : i), done);
+        }
+        DrawFooter(tray, own, done, choice, stones);
+    }
+
+    void DrawCard(VillageHud hud, CouncilSpeech faces, Rect card, CouncilSeat? seat, bool mine, bool chosen, bool done)
+    {
+        var (x, y, width, height) = card;
+        var (frame, pointed) = (chosen ? HudGold : HudLeather, hud.Points(card));
+        kit.Bar(x + 1, y, width - 2, height, frame);
+        kit.Bar(x, y + 2, width, height - 4, frame);
+        kit.Bar(x + 2, y + 2, width - 4, height - 4, pointed && !done && !mine ? HudLeather : HudSocket);
+        if (seat is null) kit.DrawCouncilStamp(6, x + width / 2 - 10, y + 7);
+        else faces.DrawCouncilFace(seat, CouncilSpeech.CouncilPortraitAt(x + width / 2, y + 5));
+        if (mine) kit.Diamond(x + 8, y + 8, HudJade);
+        else kit.HudText(x + 4, y + 1, CouncilSpeech.Digits[seat?.number ?? 0], HudMuted);
+        if (chosen)
+        {
+            kit.Diamond(x + width - 8, y + 8, HudGold);
+            kit.Bar(x + width - 9, y + 7, 2, 1, HudInk);
+        }
+        kit.HudCenter(x + width / 2, y + 32, kit.FitInk(seat?.name ?? "Никто", width - 4), mine ? HudJade : HudPaper);
+        if (!pointed) return;
+        if (seat is null) hud.Hover("Белый камень", "Если белых камней не меньше, чем у лидера, все остаются");
+        else
+            hud.Hover($"{seat.name} · {TradeNames[seat.trade]}",
+                !string.IsNullOrEmpty(seat.spoken) ? $"«{seat.spoken}»" : mine ? "Это ваш портрет" : done ? "" : chosen ? "Ещё один щелчок — опустить камень" : "Выбрать для голосования");
+    }
+
+    void DrawFooter(Rect tray, CouncilSeat? own, bool done, int choice, int stones)
+    {
+        var button = CouncilCastButton(tray);
+        kit.HudFill(button, done || choice == None ? HudSocket : HudLeather);
+        if (!done && choice != None)
+        {
+            kit.HudText(button.X + 4, button.Y + 1, "Подать", HudGold);
+            kit.KeyCap(button.EndX - 26, button.Y + 2, "Enter");
+        }
+        else kit.HudCenter(button.Center.X, button.Y + 1, own is null ? "Наблюдение" : done ? "Подано" : "Выбрать", done && own is not null ? HudJade : HudMuted);
+        kit.DrawCouncilStamp(5, tray.X + 6, button.Y - 1);
+        var counted = cast.Of((stones, Council.CouncilSeats.Count), static it => $"{it.Cast} / {it.Of}");
+        kit.HudText(tray.X + 30, button.Y + 1, counted, HudGold);
+        var x = tray.X + 42 + kit.HudMeasure(counted);
+        var status = done ? "Ждём остальных" : choice == None ? "Кому отдать камень?" : choice == Abstain ? "Оставить всех" : "За изгнание · " + Council.CouncilSeats[choice].name;
+        kit.HudText(x, button.Y + 1, kit.FitInk(status, button.X - x - 6), HudMuted);
+    }
+
+    public void DrawCouncilVerdict(CouncilSpeech faces, float w, float h)
+    {
+        var width = Math.Min(w - 20, 316);
+        var card = new Rect(MathF.Floor((w - width) / 2), h - 63, width, 52);
+        kit.HudPanel(card);
+        string first, second;
+        if (Council.CouncilCondemned is { } condemned)
+        {
+            faces.DrawCouncilFace(condemned, CouncilSpeech.CouncilPortraitAt(card.X + 25, card.Center.Y - 12));
+            first = "Изгнание · " + condemned.name;
+            second = votes.Of((condemned.votes, Council.councilTied), static it => (it.Tied ? "Жребий · голосов " : "Голосов · ") + it.Votes);
+        }
+        else
+        {
+            var stones = 0;
+            foreach (var seat in Council.CouncilSeats)
+                if (seat.ballot == Abstain) stones++;
+            kit.DrawCouncilStamp(6, card.X + 15, card.Y + 16);
+            first = "Деревня оставляет всех";
+            second = white.Of(stones, static count => $"Белых камней · {count}");
+        }
+        kit.HudText(card.X + 48, card.Y + 6, kit.FitInk(first, width - 53), HudPaper);
+        kit.HudText(card.X + 48, card.Y + 28, kit.FitInk(second, width - 53), HudGold);
+    }
 }

@@ -18,17 +18,26 @@ public sealed class HudKit
 
     static Resources Resources => App.Current.Resources;
 
+    /// Fingers instead of keys: the HUD keeps to the safe part of the screen, is larger, and names no keys.
+    public bool MobileTouchActive;
+
+    /// Where the HUD is, in screen pixels from the bottom left.
+    public Rect HudSurface(Window window) => MobileTouchActive ? window.SafeArea : new(0, 0, window.Width, window.Height);
+
+    public float ScaleOn(Rect surface) =>
+        MobileTouchActive ? Math.Clamp(Math.Min(surface.Width / 560, surface.Height / 310), 0.1f, 5) : HudScale(new(surface.Width, surface.Height));
+
     /// Screen pixels for each unit: a whole number, so that all pixels are equal.
     public static float HudScale(Vector2 screen) => Math.Clamp(MathF.Floor(Math.Min(screen.X / 620, screen.Y / 360)), 1, 4);
 
     /// A pointer, in screen pixels from the bottom, in HUD units from the top.
-    public static Vector2 HudPoint(Vector2 point, Vector2 screen) => new Vector2(point.X, screen.Y - point.Y) / HudScale(screen);
+    public static Vector2 HudPointOn(Rect surface, Vector2 point, float scale) => new Vector2(point.X - surface.X, surface.EndY - point.Y) / scale;
 
-    /// Everything until the next call is drawn with this painter.
-    public void Begin(GuiPainter with, float scale)
+    /// Everything until the next call is drawn with this painter, from a corner in pixels from the top left.
+    public void Begin(GuiPainter with, float scale, Vector2 corner = default)
     {
         painter = with;
-        painter.Transform = Matrix3x2.CreateScale(scale);
+        painter.Transform = Matrix3x2.CreateScale(scale) * Matrix3x2.CreateTranslation(corner);
         painter.Tint = Color.White;
     }
 
@@ -90,6 +99,21 @@ public sealed class HudKit
         return value[..end] + "…";
     }
 
+    /// The end of a text that is being written, so that its last letter is seen.
+    public string EndOf(string text, float width)
+    {
+        var (start, used) = (0, HudMeasure(text));
+        while (start < text.Length && used > width) used -= widths[Glyph(text[start++])];
+        return start == 0 ? text : text[start..];
+    }
+
+    /// How far the pen goes on after a letter.
+    public float Advance(char letter)
+    {
+        LoadLettering();
+        return widths[Glyph(letter)];
+    }
+
     /// Breaks at spaces; lines are 15 units apart.
     public void DrawWrapped(float x, float y, string? text, float max, Color color)
     {
@@ -127,6 +151,7 @@ public sealed class HudKit
 
     public void KeyCap(float center, float y, string key)
     {
+        if (MobileTouchActive) return;
         var width = key == "Space" ? 18 : Math.Max(12, HudMeasure(key) + 5);
         var left = MathF.Round(center - width / 2);
         Bar(left + 1, y, width - 2, 13, HudInk);
@@ -197,6 +222,22 @@ public sealed class HudKit
         if (fittings.TryGetValue(face, out var cut)) DrawCut(fittingsInk, cut.x + 27, cut.y + 16, 21, 21, target);
     }
 
+    /// A fitting in the middle of a place, made smaller until it fits; of a portrait the head alone. False for a name that there is not.
+    public bool DrawFittingWithin(string key, float x, float y, float side)
+    {
+        LoadFittings();
+        if (!fittings.TryGetValue(key, out var cut)) return false;
+        if (key.StartsWith("Face", StringComparison.Ordinal))
+        {
+            DrawBadge(key, new(x - 10, y - 10, 21, 21));
+            return true;
+        }
+        var k = Math.Min(1, side / Math.Max(cut.w, cut.h));
+        var (w, h) = (MathF.Round(k * cut.w), MathF.Round(k * cut.h));
+        DrawCut(fittingsInk, cut.x, cut.y, cut.w, cut.h, new(MathF.Round(x - w / 2), MathF.Round(y - h / 2), w, h));
+        return true;
+    }
+
     /// A part of a sheet, given in its pixels from the top left corner.
     public void DrawCut(Texture sheet, Rect part, Rect target, Color tint)
     {
@@ -236,6 +277,10 @@ public sealed class HudKit
         councilStamps ??= Resources.Load<Texture>(HearthArt + "CouncilStamps") ?? throw Missing("CouncilStamps");
         painter.Draw(councilStamps, new((float)stamp / Stamps, 0, 1f / Stamps, 1), new(MathF.Round(x), MathF.Round(y), StampSize, StampSize));
     }
+
+    /// A cell of a sheet, counted from the top left.
+    public void DrawCell(Texture sheet, int column, int row, int columns, int rows, Rect target) =>
+        painter.Draw(sheet, new((float)column / columns, 1 - (row + 1f) / rows, 1f / columns, 1f / rows), target);
 
     public void DrawBatStamp(float x, float y, Color shade)
     {

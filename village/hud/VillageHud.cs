@@ -98,8 +98,10 @@ public sealed class VillageHud
         using (painter.Keep())
         {
             DrawSunFlash(painter);
-            Kit.Begin(painter, scale);
+            var surface = Kit.HudSurface(village.App.Window);
+            Kit.Begin(painter, scale, new(surface.X, village.App.Window.Height - surface.EndY));
             if (DrawScreen(w, h)) DrawHoverNote(w, h);
+            village.TouchDrawing?.DrawMobileControls();
         }
         lens.DrawBatLens(painter);
     }
@@ -157,19 +159,22 @@ public sealed class VillageHud
 
     (float Scale, float W, float H) Frame(Mouse? mouse)
     {
-        var screen = new Vector2(village.App.Window.Width, village.App.Window.Height);
-        var scale = HudKit.HudScale(screen);
-        Pointer = mouse is null ? Nowhere : HudKit.HudPoint(mouse.Position, screen);
-        return (scale, screen.X / scale, screen.Y / scale);
+        var surface = Kit.HudSurface(village.App.Window);
+        var scale = Kit.ScaleOn(surface);
+        Pointer = mouse is null ? Nowhere : HudKit.HudPointOn(surface, mouse.Position, scale);
+        return (scale, surface.Width / scale, surface.Height / scale);
     }
 
     void DrawHoverNote(float w, float h)
     {
-        if (tipName.Length == 0) return;
+        if (tipName.Length == 0 || Kit.MobileTouchActive) return;
         var width = Math.Min(Math.Max(Kit.HudMeasure(tipName), Kit.HudMeasure(tipDescription)) + 18, w - 16);
         var height = tipDescription.Length == 0 ? 23 : 41;
         var x = MathF.Round(Math.Max(8, Math.Min(Pointer.X - width / 2, w - 8 - width)));
         var y = MathF.Round(Pointer.Y > h / 2 ? Pointer.Y - height - 12 : Pointer.Y + 17);
+        // The cards of a vote are read together with the note.
+        if (village.Council.councilPhase == CouncilPhase.Voting && CouncilWidgets.CouncilTray(w, h, village.Council.CouncilSeats.Count) is var tray && Points(tray))
+            y = MathF.Round(Math.Max(2, tray.Y - height - 3));
         Kit.HudPanel(new(x, y, width, height));
         Kit.HudText(x + 8, y + 4, Kit.FitInk(tipName, width - 15), HudPaper);
         Kit.HudText(x + 8, y + 21, Kit.FitInk(tipDescription, width - 15), HudMuted);

@@ -51,14 +51,41 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
     /// False when the payload ends too early.
     bool Apply(int peer, byte op, ReadOnlySpan<byte> payload)
     {
-        if (!online.NetMayAct(peer)) return true;
+        if (op == NetStart && peer == online.OwnerPeer) online.NetStartWatch();
+        if (op == CraftCommand) village.Benches.NetCraftCommand(peer, payload);
+        if (village.Council.councilPhase != CouncilPhase.None) return ApplyAtCouncil(peer, op, new(payload));
+        if (op is NetStart or CraftCommand || !online.NetMayAct(peer) || village.Benches.NetCrafting(peer)) return true;
+        if (op == JobCommand)
+        {
+            var card = payload.ToArray();
+            online.WithNetPeer(peer, () => village.Jobs.NetVillageJobCommand(card));
+            return true;
+        }
         var values = new NetReader(payload);
         var (one, two) = ((byte)0, (byte)0);
-        if (op is NetSelect or NetMoveSlot or NetDrop or NetUse && !values.Byte(out one)) return false;
-        if (op is NetMoveSlot or NetDrop or NetUse && !values.Byte(out two)) return false;
+        if (op is NetSelect or NetMoveSlot or NetDrop or NetUse or NetMarketCommand or NetBatFlight && !values.Byte(out one)) return false;
+        if (op is NetMoveSlot or NetDrop or NetUse or NetMarketCommand && !values.Byte(out two)) return false;
         online.WithNetPeer(peer, () => NetAction(op, one, two));
         return true;
     }
+
+    /// At the fire people only speak and vote.
+    bool ApplyAtCouncil(int peer, byte op, NetReader values)
+    {
+        if (op == NetVote)
+        {
+            if (!values.Byte(out var seat)) return false;
+            online.WithNetPeer(peer, () => village.Council.CouncilVote((sbyte)seat));
+        }
+        else if (op == NetSpeak)
+        {
+            if (!values.Text(out var line)) return false;
+            online.WithNetPeer(peer, () => village.Council.CouncilSpeak(line));
+        }
+        return true;
+    }
+
+    public int LastOf(int peer) => netLastCommand.GetValueOrDefault(peer);
 
     void NetAction(byte op, byte one, byte two)
     {
@@ -80,7 +107,10 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
                 village.Fires.FindNearestTorch(village.Cast.Acting.feet);
                 steps.UseTorch(time);
                 break;
+            case NetRing: village.Council.TryRingCouncil(); break;
             case NetTrade: steps.ChangeTrade(); break;
+            case NetMarketCommand: village.Market.ApplyMarket((MarketOperation)one, two); break;
+            case NetBatFlight: village.Bats.StartBatFlight(one); break;
         }
     }
 

@@ -17,12 +17,16 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
     QuarnNetSession? motionSession;
     double motionAccumulator;
     int serverMotionTick;
+    GameProof? proof;
+    MotionProbe? probe;
 
     Traveller Me => village.Cast.Acting;
     double Now => village.App.Clock.RealTime;
 
     /// The way somebody faces who has walked here; none before.
     public Vector2? FaceOf(int id) => Known(id) is { placed: true } gait && gait.face != Vector2.Zero ? gait.face : null;
+
+    public bool Knows(int id) => Known(id) is not null;
 
     /// A resident that was put somewhere starts its gait anew.
     public void ForgetGait(int id)
@@ -46,9 +50,11 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
     {
         AttachMovement(QuarnNetSession.Active);
         if (motionSession is not { } session) return;
+        proof?.Run();
         motionAccumulator += Math.Clamp(dt, 0, LongestFrame);
         if (!session.IsAuthority)
         {
+            probe?.Step(session, motionSpawned);
             if (session.IsClientReady && motionSpawned) StepGuest(session, dt, acceptLocalKeys);
             else motionAccumulator = 0;
             return;
@@ -67,6 +73,7 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
             session.MoveInput -= ReceiveMotionInput;
             session.MoveState -= ReceiveMotionState;
             session.PeerLeft -= ForgetMotionPeer;
+            proof?.Detach();
         }
         motionSession = null;
         Array.Clear(motionInbox);
@@ -90,6 +97,9 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
         session.MoveInput += ReceiveMotionInput;
         session.MoveState += ReceiveMotionState;
         session.PeerLeft += ForgetMotionPeer;
+        proof ??= GameProof.For(village, online, session);
+        proof?.Attach(session);
+        if (!session.IsAuthority) probe ??= MotionProbe.For(village, online);
     }
 
     void ReceiveMotionInput(int peer, ReadOnlySpan<byte> data)

@@ -65,7 +65,8 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
         netSeats.TryGetValue(peer, out var person) && village.Conditions.ResidentCanAct(person) && village.Council.councilPhase == CouncilPhase.None
         && !village.Watch.Finished && !NetMorphing(person);
 
-    bool AtBench(Resident person) => !online.NetAuthority && person == Cast.Acting.localResident && village.Benches.work.bench is not null;
+    bool AtBench(Resident person) =>
+        online.NetAuthority ? village.Benches.NetCrafting(NetPeerOf(person)) : person == Cast.Acting.localResident && village.Benches.work.bench is not null;
 
     /// Runs a rule as the traveller of a seat. When it fails, that traveller is as before.
     public void WithNetPeer(int peer, Action rule)
@@ -85,6 +86,32 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
     }
 
     public void NetCivilianArt(Resident person, int trade) => village.Life.Dress(person, village.Library[Professions[trade]]);
+
+    /// Everybody begins a watch anew: the people at home, the players round the place where it begins.
+    public void PlaceEverybody()
+    {
+        for (var i = 0; i < Cast.residents.Count; i++)
+        {
+            var person = Cast.residents[i];
+            if (NetPeerOf(person) is > 0 and var peer && Cast.TravellerOf(person) is { } who)
+            {
+                person.at = village.Ground.DropSpot(village.FlatView.startAt, Vector2.UnitX, 3 * peer);
+                who.Take(new(who.profession, 0, person == Cast.rivalTraveller, false, 0, 0, 0, 0, Vector2.UnitY, "South", null));
+                who.previousFeet = who.feet;
+                NetCivilianArt(person, who.profession);
+            }
+            else
+            {
+                person.at = netHomes[i];
+                NetCivilianArt(person, netHomeTrades[i]);
+            }
+            var owner = village.Satchels.Owner(person);
+            owner.home = owner.destination = owner.lastStep = person.at;
+            person.figure.Color = Color.White;
+            person.figure.Enabled = true;
+            if (person.role.Find("IdleSouth") is { } idle) village.Figures.SetDrawing(person.figure, idle.frames[0]);
+        }
+    }
 
     /// Seats a peer on its own resident; one who comes back finds its body as it was.
     public void NetJoin(int peer)

@@ -93,7 +93,7 @@ public sealed partial class NetSnapshots
                 owner.bag.RestorePocket(0, held, held == QuarnItem.None ? 0 : 1);
                 owner.bag.RestoreSelection(0);
             }
-            person.figure.Enabled = netInSight.Contains(person) && !village.Council.councilExiles.Contains(person);
+            if (!village.Clearing.CouncilClearingOccupied) person.figure.Enabled = netInSight.Contains(person) && !village.Council.councilExiles.Contains(person);
         }
         return own;
     }

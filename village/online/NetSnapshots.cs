@@ -137,8 +137,11 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
     {
         netReceived = false;
         online.Movement.NetStopMovement();
+        village.Clearing.FinishCouncilClearing();
+        village.Clearing.NetClearMemorials();
         village.Council.ResetCouncil();
         village.Council.CloseCouncilDraft();
+        village.Benches.NetResetCraft();
         online.netRound = round;
         netStrikeEpoch = -1;
         netHasWeather = false;

@@ -12,6 +12,8 @@ public sealed partial class VillageOnline
     {
         village.Bats.AdvanceBatFlights(time);
         if (village.Council.councilPhase != CouncilPhase.None) village.Council.StepCouncil(dt);
+        crafts.PrepareCraftProofDoors();
+        village.Benches.NetCraftFrame(time, dt, allowInput: false);
         if (Resting) AdvanceVillage(time, dt);
         village.Patrols.ConsiderPatrolNight(time);
         village.Market.UpdateMarketDay();
@@ -67,8 +69,11 @@ public sealed partial class VillageOnline
         var council = village.Council.councilPhase != CouncilPhase.None;
         var free = !OnlineMenuOpen && !council && village.Benches.work.bench is null;
         if (free && keys?.Pressed(Key.F3) == true) NetSendCommand(NetCommands.NetStart, []);
-        var own = free && !hud.HudConsumesInput && !village.Benches.CraftConsumesInput && !village.Watch.Finished;
         var who = village.Cast.Acting;
+        village.Benches.NetCraftFrame(time, dt, !OnlineMenuOpen && !council && !hud.HudConsumesInput && !village.Watch.Finished && village.Conditions.ResidentCanAct(who.localResident));
+        crafts.VerifyCraftFromClient();
+        free = free && village.Benches.work.bench is null;
+        var own = free && !hud.HudConsumesInput && !village.Benches.CraftConsumesInput && !village.Watch.Finished;
         if (own && keys is not null && village.Conditions.ResidentCanAct(who.localResident)) SendWishes(keys);
         if (keys?.Pressed(Key.F2) == true && village.Council.CouncilSpectating && !village.Council.Writing) village.Council.CycleCouncilObserver();
 

@@ -12,6 +12,7 @@ public sealed partial class VillageOnline : IVillageOnline
     readonly NetSnapshots snapshots;
     readonly NetCommands commands;
     readonly RoomMenu menu;
+    readonly CraftProof crafts;
     readonly HashSet<int> netUrgent = [];
     readonly double[] netLastSent = new double[NetSeats.MostPeers + 1];
     double netNextState;
@@ -28,6 +29,7 @@ public sealed partial class VillageOnline : IVillageOnline
         snapshots = new(village, this);
         commands = new(village, this);
         menu = new(village, this);
+        crafts = new(village, this);
     }
 
     /// The session that this village is attached to.
@@ -60,6 +62,7 @@ public sealed partial class VillageOnline : IVillageOnline
     public int OwnerPeer => net?.OwnerPeer ?? 0;
     public int LocalPeer => net?.LocalPeer ?? 0;
     public IReadOnlyList<int> Peers => net?.Peers ?? [];
+    public bool WorksByItself => crafts.Works;
     public int ActingPeer => seats.netActingPeer;
     public Resident? ResidentOf(int peer) => seats.netSeats.GetValueOrDefault(peer);
     public bool InSight(Resident person) => !NetGuest || snapshots.netInSight.Contains(person);
@@ -74,7 +77,7 @@ public sealed partial class VillageOnline : IVillageOnline
     public void NetNotice(int peer, string text, double until) => snapshots.netNotices[peer] = (text, until);
     public void Hurry(int peer) => netUrgent.Add(peer);
     public void HurryAll() => netNextState = 0;
-    public void ForgetHurry(int peer) => netUrgent.Remove(peer);
+    public int LastCommand(int peer) => commands.LastOf(peer);
     public void EnsureFor(Scene scene) => QuarnNetSession.EnsureFor(scene);
 
     public bool OnlineMenuOpen => menu.OnlineMenuOpen;
@@ -160,12 +163,16 @@ public sealed partial class VillageOnline : IVillageOnline
         village.ReadClock();
         // A connection that takes over a held seat counts its inputs from 1 again.
         movement.ForgetMotionPeer(peer);
+        village.Benches.NetReleaseBench(peer);
         commands.Forget(peer);
         seats.NetJoin(peer);
         HurryAll();
     }
 
-    void PeerLeft(int peer) { }
+    void PeerLeft(int peer)
+    {
+        if (NetAuthority) village.Benches.NetReleaseBench(peer);
+    }
 
     void PeerExpired(int peer)
     {

@@ -8,7 +8,7 @@ public sealed class Gait
     readonly string[] clips;
 
     Gait(string[] clips) => this.clips = clips;
-    Gait(string name) => clips = [name + "North", name + "East", name + "South", name + "West"];
+    public Gait(string name) => clips = [name + "North", name + "East", name + "South", name + "West"];
 
     /// Any other word than the first three means west.
     public string Of(string facing) => clips[facing switch { "North" => 0, "East" => 1, "South" => 2, _ => 3 }];

@@ -41,8 +41,9 @@ public sealed class TravellerSteps(QuarnVillage village)
         if (AdvanceMorph(who, time, dt)) return;
         if (keys is not null)
         {
-            if (!(keys.Pressed(Key.R) && Rescue(time)) && keys.Pressed(Key.Space) && !usedAltar) Act(time);
-            Walk(who, Direction(keys, Key.A, Key.D, Key.W, Key.S) + Direction(keys, Key.Left, Key.Right, Key.Up, Key.Down), dt);
+            if (!(keys.Pressed(Key.R) && Rescue(time)) && InteractPressed(keys) && !usedAltar) Act(time);
+            Walk(who, village.Touch?.Input.Stick is { } stick && stick != default ? stick
+                : Direction(keys, Key.A, Key.D, Key.W, Key.S) + Direction(keys, Key.Left, Key.Right, Key.Up, Key.Down), dt);
         }
         ShowTraveller(who, time, dt);
     }
@@ -68,7 +69,7 @@ public sealed class TravellerSteps(QuarnVillage village)
     /// Bandages somebody within reach; false when nobody needs it or nothing is there to do it with.
     public bool Rescue(double time)
     {
-        if (Who.ChangingShape || !village.Conditions.TryRescueNearby()) return false;
+        if (Who.ChangingShape || (!village.PlainView && !village.Conditions.TryRescueNearby())) return false;
         Begin("Rescue", time);
         return true;
     }
@@ -218,10 +219,13 @@ public sealed class TravellerSteps(QuarnVillage village)
     static Vector2 Direction(Keyboard keys, Key left, Key right, Key up, Key down) =>
         new((keys.Held(right) ? 1 : 0) - (keys.Held(left) ? 1 : 0), (keys.Held(down) ? 1 : 0) - (keys.Held(up) ? 1 : 0));
 
+    /// In the plain view E does not turn, so it is free for this.
+    bool InteractPressed(Keyboard? keys) => keys?.Pressed(village.PlainView ? Key.E : Key.Space) == true;
+
     void PollRunes(double time, Keyboard? keys)
     {
         village.Altars.FindStones(Who.feet);
-        usedAltar = keys?.Pressed(Key.Space) == true && TakeRune(time);
+        usedAltar = InteractPressed(keys) && TakeRune(time);
         if (keys?.Pressed(Key.T) == true) ChangeForm(time);
     }
 

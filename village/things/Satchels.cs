@@ -87,7 +87,7 @@ public sealed class Satchels(QuarnVillage village)
         village.Items.HideFocus();
 
         void Lay(QuarnItem kind, int count, Vector2 direction, float distance) =>
-            SpawnItem(kind, count, village.Ground.DropSpot(village.FlatView.startAt, direction, distance));
+            SpawnItem(kind, count, village.Ground.DropSpot(village.StartAt, direction, distance));
     }
 
     /// What every traveller sets out with, once a watch.

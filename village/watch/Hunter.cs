@@ -197,7 +197,7 @@ public sealed class Hunter(QuarnVillage village)
         if (first >= 0) search.Find(first, to, 9, int.MaxValue, blocked, hunterPath);
     }
 
-    void ForgetRoute()
+    public void ForgetRoute()
     {
         hunterRepath = 0;
         hunterWaypoint = 0;

@@ -77,6 +77,18 @@ public sealed class RuneAltars
         IndexSolidAltars();
     }
 
+    /// A watch begins with fresh altars and nothing left of the old ones.
+    public void Reset()
+    {
+        foreach (var stone in stones)
+        {
+            (stone.phase, stone.debris) = (StonePhase.Dormant, false);
+            if (stone.figure is not null) stone.figure.Enabled = false;
+            if (stone.remains is not null) stone.remains.Enabled = false;
+        }
+        RaiseStones();
+    }
+
     /// At dawn yesterday's altars fall and others rise.
     public void Renew(double time)
     {

@@ -191,7 +191,7 @@ public static class BenchPuzzles
         return work.herbIn.AsSpan().SequenceEqual(work.herbWanted);
     }
 
-    static float MillStreamAt(WorkProgress work, double t) =>
+    public static float MillStreamAt(WorkProgress work, double t) =>
         (float)(0.5 + 0.21 * Math.Sin(0.86 * t + 0.27 * work.millSeed) + 0.09 * Math.Sin(1.57 * t + work.millSeed));
 
     static float MillSwayAt(WorkProgress work, double t) =>

@@ -75,9 +75,7 @@ public sealed partial class Benches
     string MendBridge()
     {
         if (bridgeMended) return "";
-        bridgeMended = true;
-        foreach (var (cell, open) in bridgeTrail) ground.trail[cell] = open;
-        ShowBridge("Repaired");
+        SetBridge(true);
         return "Мост открыт. ";
     }
 

@@ -119,6 +119,7 @@ public sealed partial class Benches
         }
         if (!netHadBench) (netHadBench, netLastHeld) = (true, 0);
         if (bench.trade == 4 && !work.workHelp) HearPeal();
+        if (village.Online.WorksByItself) return;
         if (away || !village.App.Focused && !village.App.Batch)
         {
             if (netLastHeld != 0) SendToolKeys(0, 0);

@@ -141,6 +141,15 @@ public sealed partial class Benches
         (keys.Held(Key.A) || keys.Held(Key.Left) ? CraftHeld.Left : 0) | (keys.Held(Key.D) || keys.Held(Key.Right) ? CraftHeld.Right : 0)
         | (keys.Held(Key.Space) ? CraftHeld.Pour : 0);
 
+    /// A new watch breaks the bridge, and a guest is told how it is.
+    public void SetBridge(bool mended)
+    {
+        if (bridgeMended == mended) return;
+        bridgeMended = mended;
+        foreach (var (cell, open) in bridgeTrail) ground.trail[cell] = mended ? open : (byte)0;
+        ShowBridge(mended ? "Repaired" : "Broken");
+    }
+
     void ShowBridge(string frame)
     {
         if (bridgeArt is not null) village.Figures.SetDrawing(bridgeArt, village.Library["RepairBridge"].Clip(frame).frames[0]);

@@ -3,7 +3,7 @@ namespace Pelmora.Village;
 /// Figures with the materials of their textures, one for each texture.
 public sealed class DrawnFigures : VillageFigures
 {
-    const int WhollyAglow = 5;
+    const int Flame = 3, WhollyAglow = 5;
 
     readonly VillageAssets assets;
     readonly VillageLibrary library;
@@ -65,6 +65,8 @@ public sealed class DrawnFigures : VillageFigures
     }
 
     public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", WhollyAglow);
+
+    public override void LetBurn(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", Flame);
 
     public override void ChooseInk(float darkness)
     {
@@ -128,7 +130,7 @@ public sealed class DrawnFigures : VillageFigures
         values.Set("_QuarnSurface",
             walkSurfaces.Contains(sheet) ? 1
             : facades.Contains(sheet) ? 2
-            : sheet == library["OilTorch"].still.Texture ? 3
+            : sheet == library["OilTorch"].still.Texture ? Flame
             : sheet == library["RuneCairn"].still.Texture ? 4
             : sheet == library["Glowworm"].still.Texture ? WhollyAglow : 0);
     }

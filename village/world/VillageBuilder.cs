@@ -1,7 +1,7 @@
 namespace Pelmora.Village;
 
 /// Sets everything that the layout lists into the world.
-public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage flatView)
+public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatView)
 {
     const int GroundOrder = -5000, SoilOrder = -3450;
 
@@ -37,7 +37,7 @@ public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage flatVi
         }
         var usual = drawing.Find(placement.clip);
         var sprite = usual?.frames.FirstOrDefault() ?? drawing.still;
-        var facade = flatView.Albums?.HasGarden(asset) == true ? null : drawing.Find("Structure");
+        var facade = flatView?.Albums?.HasGarden(asset) == true ? null : drawing.Find("Structure");
         if (facade?.frames.Length > 0) sprite = facade.frames[0];
         var pieces = scenery.standingScenery.Count;
         var ink = scenery.Place(asset, sprite, origin, order, mirrored: flip);

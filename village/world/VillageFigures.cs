@@ -34,6 +34,9 @@ public class VillageFigures(VillageView view, SceneObject renderedVillage)
     /// What shows this picture glows in the dark.
     public virtual void LetShine(Texture sheet) { }
 
+    /// What shows this picture is a flame.
+    public virtual void LetBurn(Texture sheet) { }
+
     /// Chooses what the shaders compute in this picture.
     public virtual void ChooseInk(float darkness) { }
 

@@ -64,7 +64,13 @@ public sealed class VillageFires
     public Fixture? nearestTorch;
 
     /// Burns once the council's clearing has been built.
-    public Fixture? councilHearth;
+    public Fixture? councilHearth { get; private set; }
+
+    public void LightCouncilHearth()
+    {
+        councilHearth = new(councilFireAt) { lit = true };
+        torchLightsDirty = true;
+    }
 
     public void SetTorchLit(Fixture torch, bool lit)
     {

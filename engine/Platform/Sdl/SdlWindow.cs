@@ -133,13 +133,16 @@ sealed unsafe class SdlWindow : IWindowSurface
         }
     }
 
+    /// Seconds. A display that was waited for comes no earlier than this.
+    const double Early = 0.0015;
+
     /// Some drivers do not wait for the display though they said so; without a wait of ours the loop would run hot.
     void WaitForDisplay()
     {
         var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
         var picture = 1 / (mode is not null && mode->refresh_rate > 0 ? mode->refresh_rate : 60.0);
         var passed = Stopwatch.GetElapsedTime(shownAt).TotalSeconds;
-        if (passed < picture / 2) Thread.Sleep(TimeSpan.FromSeconds(picture - passed));
+        if (picture - passed > Early) Thread.Sleep(TimeSpan.FromSeconds(picture - passed));
     }
 
     /// Input methods work only while somebody writes: else they would swallow the keys of a walk.

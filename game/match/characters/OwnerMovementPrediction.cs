@@ -45,8 +45,8 @@ public sealed class OwnerMovementPrediction
     public Vector2 Velocity { get; private set; }
     public FacingDirection Facing { get; private set; }
 
-    /// Where the body is drawn: never inside a wall, also while a correction fades.
-    public Vector2 RenderedPosition => Slide(Position, correction);
+    /// Where the body is drawn: never inside a wall or somebody else, also while a correction fades.
+    public Vector2 RenderedPosition => correction == default ? Position : world.Beside(capsule, Slide(Position, correction));
 
     /// How far the drawn body is from the predicted one.
     public float Correction => correction.Length();
@@ -128,7 +128,7 @@ public sealed class OwnerMovementPrediction
         {
             var step = Math.Min(Clock.FixedStep, seconds);
             var velocity = motor.StepVelocity(Velocity, input, step);
-            Position = world.Slide(capsule, Position, velocity * (float)step, ref velocity);
+            Position = world.Beside(capsule, world.Slide(capsule, Position, velocity * (float)step, ref velocity));
             Velocity = velocity;
             seconds -= step;
         }

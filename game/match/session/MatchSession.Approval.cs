@@ -131,10 +131,10 @@ partial class MatchSession
 
     void Arrived(ulong client)
     {
-        if (IsObserver(client)) { App.Log.Message("HOBRIN_OBSERVER_CONNECTED"); return; }
+        if (IsObserver(client)) { Visit("HOBRIN_OBSERVER_CONNECTED"); return; }
         hadPlayers = true;
         Diagnostic("layer-connected", $"client={client} players={approvals.Count}");
-        App.Log.Message($"HOBRIN_PLAYER_CONNECTED client={client} players={approvals.Count}");
+        Visit($"HOBRIN_PLAYER_CONNECTED client={client} players={approvals.Count}");
     }
 
     void Left(ulong client)
@@ -142,7 +142,7 @@ partial class MatchSession
         if (IsObserver(client))
         {
             broadcastObservers.Remove(client);
-            App.Log.Message("HOBRIN_OBSERVER_DISCONNECTED");
+            Visit("HOBRIN_OBSERVER_DISCONNECTED");
             return;
         }
         if (approvals.TryGetValue(client, out var claims) && retainedHobrins.TryGetValue(claims.hobrinId, out var player)
@@ -151,6 +151,6 @@ partial class MatchSession
         approvals.Remove(client);
         spawnSlots.Remove(client);
         Diagnostic("layer-disconnected", $"client={client} event={network.LastDisconnect} players={approvals.Count}");
-        App.Log.Message($"HOBRIN_PLAYER_DISCONNECTED client={client} players={approvals.Count}");
+        Visit($"HOBRIN_PLAYER_DISCONNECTED client={client} players={approvals.Count}");
     }
 }

@@ -9,7 +9,17 @@ partial class MatchSession
     const int MaxDiagnosticMessages = 128;
 
     /// Counts for the whole program, whatever session writes.
-    sealed class LogBudget { public int Messages; }
+    sealed class LogBudget { public int Messages, Visits; }
+
+    /// Who comes and goes, for whoever supervises the server. They end, too: somebody may come and go all day.
+    const int MostVisits = 2000;
+
+    void Visit(string line)
+    {
+        var budget = App.State<LogBudget>();
+        if (budget.Visits > MostVisits) return;
+        App.Log.Message(budget.Visits++ < MostVisits ? line : $"HOBRIN_VISITS limit={MostVisits}");
+    }
 
     void Diagnostic(string phase, string metadata)
     {

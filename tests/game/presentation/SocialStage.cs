@@ -3,8 +3,6 @@ using Google.Protobuf;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
-using Pelmora.Engine.Input;
-using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using Pelmora.Modes;
@@ -13,7 +11,7 @@ using Pelmora.Modes.Social;
 namespace Pelmora.Presentation;
 
 /// A person's program in a social match whose news the test makes up. They come over the network, as in play.
-sealed class SocialStage : IDisposable
+sealed class SocialStage : Hands, IDisposable
 {
     static readonly string[] names = ["Ada", "Mori", "Ines", "Halvard", "Juno", "Maximiliane von Hohenstein"];
 
@@ -41,6 +39,7 @@ sealed class SocialStage : IDisposable
         World = new() { MatchId = Station.MatchId, RecipientHobrinId = Id(0), VisibilityRadius = 3.5f };
         Peers = new() { MatchId = Station.MatchId, AllowedChannels = { "discussion" } };
         for (var i = 0; i < names.Length; i++) Peers.Peers.Add(new CommunicationPeer { HobrinId = Id(i), DisplayName = names[i] });
+        Tell(new SocialEmergencyStateObservation { MatchId = Station.MatchId });
     }
 
     sealed class Rules : ISocialRules
@@ -50,14 +49,14 @@ sealed class SocialStage : IDisposable
         public bool Eliminated(string hobrin) => false;
     }
 
-    public Side Player { get; }
+    public override Side Player { get; }
     public SocialMatchStateObservation State { get; set; }
     public SocialOwnStateObservation Own { get; set; }
     public SocialVisibleWorldObservation World { get; set; }
     public CommunicationPeersObservation Peers { get; set; }
+    public MovedTime Time => station.Time;
     public long Now => station.Time.UtcMs;
     public NetworkSocialMatch Channel => Player.Own!.SceneObject.Get<NetworkSocialMatch>()!;
-    public ElementTree Tree => Player.App.Scenes.First<UiPanel>()!.Tree;
 
     public string Id(int who) => ids[who];
     public static string Name(int who) => names[who];
@@ -94,7 +93,7 @@ sealed class SocialStage : IDisposable
         match.Deliver(World);
     }
 
-    public void Wait(double seconds)
+    public override void Wait(double seconds)
     {
         for (var left = seconds; left > 0; left -= 1 / 60.0)
         {
@@ -105,51 +104,6 @@ sealed class SocialStage : IDisposable
             }
             station.Tick();
         }
-    }
-
-    public void Press(params Key[] keys)
-    {
-        foreach (var key in keys)
-        {
-            Player.App.Input.Keyboard!.Press(key);
-            Player.App.Input.Keyboard.Release(key);
-            Wait(0.04);
-        }
-    }
-
-    public void Write(string text)
-    {
-        Player.App.Input.Keyboard!.Write(text);
-        Wait(0.04);
-    }
-
-    public void Click(string text)
-    {
-        var at = Find<Button>(text)?.WorldRect.Center ?? throw new InvalidOperationException($"No button says \"{text}\".");
-        Click(at);
-    }
-
-    public void Click(Vector2 at)
-    {
-        Player.App.Do(() =>
-        {
-            Tree.PointerDown(at);
-            Tree.PointerUp(at);
-            Tree.PointerMove(null);
-        });
-        Wait(0.04);
-    }
-
-    /// What is shown with this text, tooltip or name, or has such a label in it.
-    public T? Find<T>(string text) where T : Element => Player.App.Do(() => Find<T>(Tree.Root, text));
-    public bool Shows(string text) => Find<Label>(text) is not null;
-
-    static T? Find<T>(Element element, string text) where T : Element
-    {
-        if (element is T found && element.Displayed && (element is Label label && label.Text == text || element.Tooltip == text || element.Name == text || element.Children is [Label caption, ..] && caption.Text == text)) return found;
-        foreach (var child in element.Children)
-            if (Find<T>(child, text) is { } below) return below;
-        return null;
     }
 
     public Picture Picture()

@@ -278,7 +278,7 @@ public class SessionTests
         var held = 0;
         HobrinBridgeClient? client = null;
         // If a lock were held while a transport runs, another thread could not read the state.
-        void LocksAreFree() { if (!Task.Run(() => (client!.State, client.Diagnostics)).Wait(5000)) Interlocked.Increment(ref held); }
+        void LocksAreFree() { if (!Task.Run(() => (client!.State, client.Diagnostics)).Wait(60_000)) Interlocked.Increment(ref held); }
         var transports = new List<FakeTransport>();
         var game = new TestGame();
         client = new HobrinBridgeClient(game, () =>

@@ -19,10 +19,12 @@ sealed class SharedVillage : IDisposable
     readonly VillageRoom room;
     readonly VillageGrant first;
     readonly string layout;
+    readonly bool real;
     bool firstTaken;
 
-    public SharedVillage(string? layout = null, int capacity = 8, string options = "")
+    public SharedVillage(string? layout = null, int capacity = 8, string options = "", bool real = false)
     {
+        this.real = real;
         this.layout = layout ?? TinyVillage.People(("Lamplighter", 300, 300), ("Baker", 320, 320), ("Herbalist", 340, 340), ("Miller", 360, 360), ("BellKeeper", 420, 400), ("Carpenter", 440, 420), ("Baker", 460, 440));
         using (var free = new TcpListener(IPAddress.Loopback, 0))
         {
@@ -98,7 +100,7 @@ sealed class SharedVillage : IDisposable
 
     TinyVillage Add(string arguments, Dictionary<string, string> variables)
     {
-        var village = new TinyVillage(layout, arguments, time: Time, variables: variables, transport: new MemoryTransport(Medium));
+        var village = new TinyVillage(layout, arguments, time: Time, variables: variables, transport: new MemoryTransport(Medium), real: real);
         all.Add(village);
         return village;
     }

@@ -162,4 +162,52 @@ public class SharedVillageTests
         village.Seconds(0.5);
         Assert.Equal("Baker", Own(one).role.name);
     }
+
+    [Fact]
+    public void WatchIsBegunByTheOwnerAndOnlyTheMonsterKnowsItself()
+    {
+        using var village = new SharedVillage();
+        var guests = new[] { village.Guest("Анна"), village.Guest("Борис"), village.Guest("Вера") };
+        guests[1].App.Input.Keyboard!.Press(Key.F3);
+        village.Seconds(0.5);
+        Assert.Equal(Vigil.Free, village.Server.Village.Watch.vigil);
+        guests[0].App.Input.Keyboard!.Press(Key.F3);
+        village.Seconds(1);
+
+        Assert.All(guests, guest => Assert.Equal(Vigil.OnWatch, guest.Village.Watch.vigil));
+        var monster = village.Server.Village.Cast.rivalTraveller!;
+        var number = village.Server.Village.Online.NetPeerOf(monster) - 1;
+        for (var i = 0; i < guests.Length; i++)
+        {
+            var cast = guests[i].Village.Cast;
+            Assert.Equal(i == number, cast.Acting.carriesWolfMark);
+            Assert.Equal(i == number, cast.rivalTraveller is not null);
+            Assert.Equal(i == number ? 1 : 0, cast.residents.Count(person => cast.TravellerOf(person) is { carriesWolfMark: true }));
+        }
+        // Everybody walks on in the new watch, and nobody new comes in.
+        var before = Own(guests[1]).at;
+        guests[1].App.Input.Keyboard!.Press(Key.S);
+        village.Seconds(1);
+        Assert.InRange(Vector2.Distance(before, Own(guests[1]).at), 60, 90);
+        village.Until(() => village.Rooms.List(0).Rooms[0].Started);
+        var late = village.Alone();
+        late.App.Do(() => SharedVillage.Session(late).JoinRoom(village.Code, "Поздний"));
+        village.Until(() => SharedVillage.Session(late) is { Busy: false });
+        Assert.Equal("Дозор уже идёт", SharedVillage.Session(late).Status);
+    }
+
+    [Fact]
+    public void WhoIsOutOfSightTravelsWithoutHisPlace()
+    {
+        using var village = new SharedVillage(TinyVillage.People(("Lamplighter", 60, 60), ("Baker", 390, 310), ("Miller", 420, 320)));
+        var one = village.Guest("Анна");
+        var hidden = village.Server.Village.Cast.residents[1];
+        hidden.at = village.Server.Village.Satchels.Owner(hidden).home = village.Server.Village.Satchels.Owner(hidden).destination = new(760, 560);
+        village.Server.Village.Online.ResidentOf(1)!.at = new(40, 40);
+        village.Seconds(1);
+        Assert.False(one.Village.Online.InSight(one.Village.Cast.residents[1]));
+        Assert.False(one.Village.Cast.residents[1].figure.Enabled);
+        Assert.True(one.Village.Online.InSight(one.Village.Cast.residents[0]));
+        Assert.True(Vector2.Distance(new(760, 560), one.Village.Cast.residents[1].at) > 100);
+    }
 }

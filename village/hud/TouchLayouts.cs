@@ -1,0 +1,128 @@
+using Pelmora.Engine.Input;
+
+namespace Pelmora.Village;
+
+/// Which stick and which buttons a handheld offers, by what goes on in the village.
+public sealed class TouchLayouts
+{
+    /// Everything points: menus, council, market.
+    public const int Menu = 1;
+    const int World = 0, FirstBench = 2;
+
+    readonly QuarnVillage village;
+    readonly ActionOffers offers;
+    readonly Action cancelTouchDrag;
+
+    public TouchLayouts(QuarnVillage village)
+    {
+        this.village = village;
+        offers = new(village);
+        Input = new(village.App.Input);
+        cancelTouchDrag = village.Hud.ForgetHudPress;
+        village.Hud.Kit.MobileTouchActive = true;
+    }
+
+    public QuarnTouchInput Input { get; }
+
+    /// The mode that this frame's buttons were laid out for.
+    public int laidOutMode { get; private set; }
+
+    public int TouchMode =>
+        village.Online.OnlineMenuOpen || village.Online.WaitingForOnlineWorld || village.Hud.hudHelp || village.Council.councilPhase != CouncilPhase.None || village.Hud.Market.MarketOpen ? Menu
+        : village.Benches.work.bench is { } bench ? FirstBench + bench.trade
+        : World;
+
+    /// Once a frame, before anybody reads keys or the mouse.
+    public void PollMobileControls()
+    {
+        var kit = village.Hud.Kit;
+        var surface = kit.HudSurface(village.App.Window);
+        var scale = kit.ScaleOn(surface);
+        var (w, h) = (surface.Width / scale, surface.Height / scale);
+        laidOutMode = TouchMode;
+        var walks = laidOutMode == World && !village.Watch.Finished && village.Conditions.ResidentCanAct(village.Cast.Acting.localResident);
+        var width = Math.Max(Math.Min(MathF.Floor((w - 206) * 0.5f) - 66, 143), 62);
+        Input.Layout(laidOutMode, walks, new(Math.Min(width * 0.5f, 55), h - 58), new(0, Math.Max(h - 157, 0), width, Math.Min(h, 157)));
+        if (laidOutMode == World) LayoutWorldButtons(w, h);
+        else if (laidOutMode >= FirstBench) LayoutWorkButtons(w, h, laidOutMode - FirstBench);
+        Input.Poll(surface, scale, cancelTouchDrag);
+    }
+
+    void LayoutWorldButtons(float w, float h)
+    {
+        Input.Add(WorldTurnCell(0, w, h), Key.Q, "turnLeft");
+        Input.Add(WorldTurnCell(1, w, h), Key.E, "turnRight");
+        var who = village.Cast.Acting;
+        if (village.Watch.vigil == Vigil.Free && who is { wolfForm: false, morph: <= 0 }) Input.Add(new(5, 4, 50, 44), Key.Tab, null);
+
+        var count = CollectActions(who);
+        var paged = count > 4;
+        if (paged) Input.LimitPage((count + 2) / 3);
+        else Input.LimitPage(0);
+        var first = paged ? 3 * Input.Page : 0;
+        for (var i = 0; i < (paged ? 3 : 4) && first + i < count; i++)
+        {
+            var action = offers.hearthActions[first + i];
+            var (key, label) = Caption(action);
+            Input.Add(WorldActionCell(i, w, h), key, action.art, label);
+        }
+        if (paged) Input.Add(new(w - 126, h - 95, 57, 42), Key.None, "more", "Ещё");
+    }
+
+    /// What can be done here, and what a keyboard has on F2 and F3.
+    int CollectActions(Traveller who)
+    {
+        var (watch, online, spectating) = (village.Watch, village.Online, village.Council.CouncilSpectating);
+        var count = watch.Finished ? 0 : offers.CollectVillageActions();
+        var begins = !online.NetGuest || (online.OwnerPeer == online.LocalPeer && online.Peers.Count > 1);
+        if (begins && (watch.vigil != Vigil.OnWatch || (spectating && !online.NetGuest))) offers.hearthActions[count++] = new("F3", "Book", "Дозор");
+        if (!watch.Finished && (!online.NetGuest || spectating) && !who.ChangingShape)
+            offers.hearthActions[count++] = new("F2", "Focus", spectating ? "Обзор" : village.Cast.secondTraveller is not null ? "Смена" : "Вдвоём");
+        return count;
+    }
+
+    static Rect WorldTurnCell(int i, float w, float h) => new(w - 65 - (i % 2 == 1 ? 0 : 61) + 3, h - 144, 51, 42);
+    static Rect WorldActionCell(int i, float w, float h) => new(w - 65 - i % 2 * 61, h - 49 - i / 2 * 46, 57, 42);
+
+    void LayoutWorkButtons(float w, float h, int trade)
+    {
+        var controls = BenchControls[trade];
+        var left = MathF.Round((w - 78 * controls.Length + 6) / 2);
+        for (var i = 0; i < controls.Length; i++) Input.Add(new(left + 78 * i, h - 46, 72, 42), controls[i].key, controls[i].glyph, controls[i].label);
+    }
+
+    /// A button is narrow: one word for each action.
+    (Key Key, string Label) Caption(in HearthAction action) => action.key switch
+    {
+        "Enter" => (Key.Enter, "Лавка"),
+        "Space" => (Key.Space, action.art == "Rune" ? "Руна" : "Удар"),
+        "F2" => (Key.F2, action.title),
+        "F3" => (Key.F3, action.title),
+        "F5" => (Key.F5, "Осмотр"),
+        "C" => (Key.C, "Созвать"),
+        "F" => (Key.F, village.Fires.nearestTorch is { lit: true } ? "Гасить" : "Зажечь"),
+        "G" => (Key.G, "Дело"),
+        "M" => (Key.M, "Работа"),
+        "R" => (Key.R, village.Satchels.Owner(village.Cast.Acting.localResident).patrolBleeding ? "Повязка" : "Спасти"),
+        "T" => (Key.T, "Облик"),
+        "V" => (Key.V, "Цель"),
+        "X" => (Key.X, village.Bats.VampireForm ? "Взлёт" : ShortVerb(village.Satchels.Owner(village.Cast.Acting.localResident).bag.Equipped)),
+        "Z" => (Key.Z, "Взять"),
+        _ => throw new ArgumentOutOfRangeException("key", action.key, "No button stands for this key."),
+    };
+
+    static string ShortVerb(QuarnItem held) => held switch
+    {
+        QuarnItem.Oil => "Масло",
+        QuarnItem.Bread => "Съесть",
+        QuarnItem.Bandage => "Лечить",
+        QuarnItem.Flour => "Мука",
+        QuarnItem.Crossbow => "Выстрел",
+        QuarnItem.Snare => "Силок",
+        QuarnItem.WispSalt => "Метка",
+        QuarnItem.SunPowder => "Ослепить",
+        QuarnItem.AshSeal => "Печать",
+        QuarnItem.MirrorCharm => "Проверить",
+        _ => "Предмет",
+    };
+}
