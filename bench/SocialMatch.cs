@@ -25,13 +25,32 @@ static class SocialMatch
 
     static NetworkSocialMatch Of(Side player) => player.Own!.SceneObject.Get<NetworkSocialMatch>()!;
 
-    /// One pass over six characters in one hall. Nobody has died yet: each body would cost every living player one more line of sight.
+    /// One pass over six characters and four bodies in one hall. The rules know of no death, so the policy asks for the bodies' sake
+    /// what it asks for real ones: whether the viewer's eye reaches them.
     static void Visibility(Report report, Station station)
     {
         var system = station.Server.Network.SceneObject.Get<SocialVisibilitySystem>()!;
         station.Seconds(1);
+        var rules = station.Server.App.Scenes.First<SocialMatchSession>()!;
+        var viewers = station.Server.Network.Spawned.Where(each => each.OwnerClientId != 0)
+            .ToDictionary(each => each.OwnerClientId, each => each.SceneObject.Get<NetworkCharacter>()!.AuthoritativeHobrinId);
+        var policy = system.ObserverPolicy!;
+        var bodies = new List<NetObject>();
+        station.Server.App.Do(() =>
+        {
+            for (var i = 0; i < 4; i++)
+            {
+                var body = station.Server.Network.Templates.Make(SocialBody.Template, new(i * 1.5f - 2, -1, 0));
+                body.SceneObject.Get<SocialBody>()!.Configure(new() { BodyId = $"body-{i}", VictimHobrinId = "victim", VictimDisplayName = "Victim" }, i);
+                body.Spawn();
+                bodies.Add(body);
+            }
+        });
+        system.ObserverPolicy = (client, about) => about.SceneObject.Get<SocialBody>() is null ? policy(client, about)
+            : rules.LiveCanSee(viewers[client], about.SceneObject.Position.X, about.SceneObject.Position.Y);
         var times = new double[5000];
         long allocated = 0;
+        var seen = 0;
         station.Server.App.Do(() =>
         {
             for (var round = 0; round < 2000; round++) system.RefreshNow();
@@ -43,9 +62,13 @@ static class SocialMatch
                 times[round] = Stopwatch.GetElapsedTime(began).TotalMilliseconds;
             }
             allocated = GC.GetAllocatedBytesForCurrentThread() - allocated;
+            seen = bodies.Sum(body => viewers.Keys.Count(body.IsVisibleTo));
+            system.ObserverPolicy = policy;
+            foreach (var body in bodies) body.Despawn();
         });
         Array.Sort(times);
         report.Add("visibility", times[times.Length / 2], "ms");
+        report.Add("visibility-bodies", seen, "bodies in sight, of 24");
         report.Add("visibility-allocated", allocated / (double)times.Length, "bytes a pass");
     }
 

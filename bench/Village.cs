@@ -45,6 +45,7 @@ static class Village
             Dress(false);
         }
         CompareWatch(report, "watch-frame", app, Frames);
+        CompareCouncil(report, app);
         CompareBench(report, app);
         village.Clock.timeOfDay = 0.5;
         Compare(report, "frame-turning", () =>
@@ -124,6 +125,52 @@ static class Village
         if (benches.work.bench is null) throw new InvalidOperationException("The bench has closed while it was measured.");
         benches.LeaveBench();
         (who.profession, who.feet) = (trade, feet);
+    }
+
+    /// Everybody at the fire, three of them speaking, against the same place and hour without a council.
+    static void CompareCouncil(Report report, App app)
+    {
+        var village = app.Scenes.First<QuarnVillage>()!;
+        var (who, council) = (village.Cast.Acting, village.Council);
+        var feet = who.feet;
+        var frames = 0;
+        void Draw()
+        {
+            (village.Clock.timeOfDay, village.Sky.nightWeather) = (0.82, NightWeather.Rain);
+            if (council.councilPhase == CouncilPhase.Discussion)
+            {
+                council.councilTime = 10;
+                for (var i = 0; i < 3; i++) council.CouncilSeats[i].speechUntil = village.Clock.Now + 1;
+            }
+            app.Tick();
+            if (++frames % Frames == 0) app.Do(app.Graphics.ReadScreen);
+        }
+        void Gather()
+        {
+            (village.Watch.vigil, village.Watch.watchDay) = (Vigil.OnWatch, 1);
+            village.Clock.timeOfDay = 0.66;
+            who.feet = village.Benches.CouncilBellDoor;
+            if (!council.TryRingCouncil()) throw new InvalidOperationException("The council's bell is silent.");
+            council.councilTime = council.CouncilPhaseLength;
+            app.Tick();
+            for (var i = 0; i < 3; i++) council.CouncilSeats[i].spoken = "Я видел оборотня у мельницы";
+            Draw();
+            if (council.councilPhase != CouncilPhase.Discussion) throw new InvalidOperationException("Nobody came to the fire.");
+        }
+        void Part()
+        {
+            if (council.councilPhase != CouncilPhase.None) council.EndGathering();
+            council.ResetCouncil();
+            village.Watch.vigil = Vigil.Free;
+            who.feet = who.previousFeet = village.View.cameraFocus = VillageTables.councilFireAt + new Vector2(0, 45);
+            Draw();
+        }
+        Part();
+        Compare(report, "council-frame", Draw, Draw, Frames, Gather, Part);
+        Gather();
+        report.Add("council-frame-allocation", Allocated(Draw), "bytes a frame");
+        Part();
+        who.feet = who.previousFeet = village.View.cameraFocus = feet;
     }
 
     static void Night(QuarnVillage village) => (village.Clock.timeOfDay, village.Sky.nightWeather) = (0.9, NightWeather.Rain);

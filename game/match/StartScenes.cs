@@ -1,3 +1,4 @@
+using Pelmora.Agents;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Modes.Social;
@@ -22,6 +23,7 @@ public static class StartScenes
         AtmosphericArtCatalog.Register(app);
         AtmosphericPresentationHost.Register(app);
         PelmoraUI.Register(app);
+        HobrinControlController.Register(app);
     }
 
     /// Which of them this program starts with when nobody names one.
@@ -37,6 +39,8 @@ public static class StartScenes
         manager.Add<LobbyMenuView>();
         manager.Add<LobbyMenuController>();
         manager.Add<MultiplayerProbe>();
+
+        if (string.IsNullOrEmpty(UICompatibilityProbe.Argument())) scene.Create("Control mode view").Add<ControlModeView>();
     }
 
     static void BuildMatchServer(Scene scene) => Manager(scene).Add<MatchServer>();

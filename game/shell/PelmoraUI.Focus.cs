@@ -64,9 +64,9 @@ public sealed partial class PelmoraUI
     /// Sees every key before the control that has the focus.
     void HearKey(KeyDownEvent key)
     {
-        if (key.Key == Key.Tab && hasModal && !FocusLiesIn(IsOpenList))
+        if (key.Key == Key.Tab && Front is { } front && !FocusLiesIn(IsOpenList))
         {
-            if (!document.Tree.MoveFocus(modal, key.Shift)) return;
+            if (!document.Tree.MoveFocus(front, key.Shift)) return;
             key.Stop();
             key.PreventDefault();
         }
@@ -98,6 +98,9 @@ public sealed partial class PelmoraUI
                 return;
             }
     }
+
+    /// What covers all else, if anything does: Tab must not lead to what cannot be seen.
+    Element? Front => hasModal ? modal : screens.Children.LastOrDefault(static screen => screen.Displayed && screen.Classes.Has("full-screen"));
 
     static bool IsOpenList(Element element) => element.Classes.Has(DropDown.ListClass);
 

@@ -52,7 +52,8 @@ sealed class Station : IDisposable
     public JoinTicketClaims Claims(string name = "Ada") => Claims(name, ++tickets, Time.UtcMs / 1000);
     public JoinInfo Admission() => Admission(Claims(), Server.Session.GameMode);
 
-    public Side Client(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--batch", "--no-graphics", "--api-url", Web.Url, .. arguments], []));
+    public Side Client(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--batch", "--no-graphics", "--api-url", Web.Url, .. arguments],
+        new() { ["HOBRIN_BRIDGE_TOKEN"] = new('t', 32) }));
 
     /// With a window, or what stands for one.
     public Side DrawnClient(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], []));

@@ -108,8 +108,10 @@ public sealed class CouncilTests : IDisposable
         Assert.True(village.Conditions.ResidentFallen(others[0]));
         Assert.False(Council.CouncilBellOpen);
 
-        // The next platform rises where somebody lies.
+        // The next platform rises where somebody lies, and something.
         var place = CouncilClearing.CouncilBayAt(1);
+        var item = village.Satchels.LayOut(QuarnItem.WispSalt, 1, place);
+        village.Satchels.looseItems.Add(item);
         others[1].at = place;
         village.Watch.watchDay++;
         // By day the monster strikes nobody while the bell rests.
@@ -123,6 +125,9 @@ public sealed class CouncilTests : IDisposable
         SendAway(others[2]);
         Assert.Equal(2, village.Clearing.councilBays.Count);
         Assert.True(village.Ground.CanStand(others[1].at));
+        Me.feet = item.at;
+        Assert.True(village.Ground.CanStand(Me.feet));
+        Assert.Same(item, village.Satchels.NearestLooseItem());
         Assert.Equal("", log.ToString());
     }
 

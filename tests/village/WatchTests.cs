@@ -79,6 +79,31 @@ public class WatchTests
         Assert.Equal("", tiny.Log);
     }
 
+    /// In the village as it is shipped, by keys alone but for the way to the door and the length of the night.
+    [Fact]
+    public void Two_orders_at_the_bench_win_the_watch()
+    {
+        using var tiny = new TinyVillage(real: true);
+        tiny.Press(Key.F3);
+        tiny.Tick(2);
+        var village = tiny.App.Scenes.First<QuarnVillage>()!;
+        var hands = new BenchPlayer(village, () => tiny.Tick());
+        for (var order = 1; order <= 2; order++)
+        {
+            village.Cast.Acting.feet = village.Benches.workTarget!.door;
+            tiny.Tick(2);
+            Assert.True(hands.Open());
+            hands.Finish();
+            Assert.Equal((Vigil.OnWatch, order), (village.Watch.vigil, village.Watch.watchJobs));
+            village.Clock.Now += 33;
+            tiny.Tick(2);
+        }
+        village.Clock.timeOfDay = 0.2499;
+        tiny.Tick(5);
+        Assert.Equal((Vigil.VillageWins, "Деревня устояла"), (village.Watch.vigil, new WatchTexts(village).WatchCaption));
+        Assert.Equal("", tiny.Log);
+    }
+
     [Fact]
     public void Held_twice_as_a_beast_the_monster_gives_up()
     {

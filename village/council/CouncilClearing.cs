@@ -4,7 +4,7 @@ namespace Pelmora.Village;
 /// gathered, figures stand round the fire for them, and the camera is theirs.
 public sealed class CouncilClearing
 {
-    const float FireReach = 63, CouncilBayPitch = 44, CouncilRowPitch = 43;
+    const float FireReach = 63, CouncilBayPitch = 44, CouncilRowPitch = 43, PostSide = 15;
     const int CouncilBearings = 128, FlameFrames = 12, LeverStages = 6;
     const double WalkSeconds = 1.65, WorkEnds = 2.3;
 
@@ -76,7 +76,7 @@ public sealed class CouncilClearing
     public static Vector2 CouncilBayAt(int index) =>
         CouncilFrontBay + new Vector2(CouncilBayPitch * (index % 3 == 2 ? 1 : -(index % 3)), -CouncilRowPitch * (index / 3));
 
-    /// A new platform. Whoever was left lying where it stands now is laid beside it.
+    /// A new platform. Whoever and whatever was left lying where it stands now is laid beside it.
     public CouncilBay AddCouncilBay()
     {
         var at = CouncilBayAt(councilBays.Count);
@@ -91,6 +91,8 @@ public sealed class CouncilClearing
             person.at = NightPatrols.PatrolReleaseGround(village.Ground, person.at);
             if (village.Cast.TravellerOf(person) is { } traveller) traveller.previousFeet = person.at;
         }
+        foreach (var item in village.Satchels.looseItems)
+            if (CouncilWorldBlocks(item.at)) item.at = NightPatrols.PatrolReleaseGround(village.Ground, item.at);
         return bay;
     }
 
@@ -256,8 +258,8 @@ public sealed class CouncilClearing
             var stage = (int)MathF.Round(LeverStages * VillageView.Ramp(1.7f, 2.12f, age));
             var posts = bay.at + new Vector2(0, -3);
             PoseCouncilInk(bay.floor, deckSheet, bearing, bay.at, bias: -22);
-            PoseCouncilInk(bay.west, postSheet, bearing, posts - new Vector2(15, 0));
-            PoseCouncilInk(bay.east, postSheet, bearing, posts + new Vector2(15, 0));
+            PoseCouncilInk(bay.west, postSheet, bearing, posts - new Vector2(PostSide, 0));
+            PoseCouncilInk(bay.east, postSheet, bearing, posts + new Vector2(PostSide, 0));
             PoseCouncilInk(bay.beam, beamSheet, bearing, posts, bias: 2);
             PoseCouncilInk(bay.lever, leverSheet, stage * CouncilBearings + bearing, bay.at + lever, bias: 1);
             if (bay.exile is not null) PoseMemory(bay, age);
@@ -271,9 +273,11 @@ public sealed class CouncilClearing
         var settled = Math.Clamp((age - 1.98f) / 0.29f, 0, 1);
         var sway = age is > 2.12f and < 3.15f ? MathF.Sin((age - 2.12f) * 10) * MathF.Exp((age - 2.12f) * -4.6f) : 0;
         var facing = VillageView.FacingFire(view.ToScreen(Vector2.UnitY)) switch { "East" => 1, "North" => 2, "West" => 3, _ => 0 };
+        // From the side a post stands before the straw man: he is drawn over it, or nobody would see him.
+        var bias = 1 + (int)MathF.Round(PostSide * Math.Abs(view.ToScreen(Vector2.UnitX).Y));
         bay.memory.Enabled = true;
         PoseCouncilInk(bay.memory, memorySheet, facing + 4 * bay.job + (bay.bones ? 24 : 0),
-            bay.at + new Vector2(0, -2) + view.FromScreen(new(0.85f * sway, 0)), 15 - 2.5f * settled, 1);
+            bay.at + new Vector2(0, -2) + view.FromScreen(new(0.85f * sway, 0)), 15 - 2.5f * settled, bias);
         bay.memory.SceneObject.LocalRotation = view.upright * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, 2.2f * sway * MathF.PI / 180);
     }
 

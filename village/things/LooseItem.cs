@@ -5,6 +5,6 @@ public sealed class LooseItem(QuarnItem kind, int count, Vector2 at, SpriteRende
 {
     public readonly QuarnItem kind = kind;
     public int count = count;
-    public readonly Vector2 at = at;
+    public Vector2 at = at;
     public readonly SpriteRenderer ink = ink;
 }

@@ -93,6 +93,29 @@ public sealed class SocialScreenTests : IDisposable
     }
 
     [Fact]
+    public void FourBallotsAreEquallyWide()
+    {
+        var seen = new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting" };
+        for (var i = 0; i < 4; i++) seen.Participants.Add(new SocialMeetingParticipant { HobrinId = stage.Id(i), DisplayName = SocialStage.Name(i), Life = SocialLife.Alive });
+        Begin(SocialPhase.Voting);
+        stage.Tell(seen);
+        var places = Enumerable.Range(0, 4).Select(i => stage.Find<Button>(stage.Id(i))!.WorldRect).ToList();
+        Assert.All(places, place => Assert.Equal(places[0].Width, place.Width, 1f));
+        Assert.Equal([places[0].Y, places[0].Y, places[0].Y], places.Take(3).Select(place => place.Y));
+    }
+
+    [Fact]
+    public void TabLeadsToNothingThatTheMeetingCovers()
+    {
+        Begin(SocialPhase.Voting);
+        for (var i = 0; i < 6; i++)
+        {
+            stage.Press(Key.Tab);
+            Assert.Contains(((Button)stage.Tree.Focused!).Text, (string[])["Messages", "Skip"]);
+        }
+    }
+
+    [Fact]
     public void WhoeverLetsAnAgentPlayOnlyWatches()
     {
         Begin(SocialPhase.Exploration);

@@ -88,4 +88,26 @@ public class ReturnTests
         Assert.Equal(3, play.Server.Network.Spawned.Count);
         Assert.Equal(SocialPhase.Exploration, SocialPlay.Of(play.Players.First(player => player != gone)).State.Phase);
     }
+
+    /// The end waits for whoever was away when it came.
+    [Fact]
+    public void AfterTheEnd()
+    {
+        using var play = new SocialPlay();
+        foreach (var player in play.Players) play.Station.Until(() => player.Session.HasPrivateResumeCredential);
+        play.Begin();
+        var (impostor, crew) = (play.Impostor, play.Crew);
+        play.Place(new(0, -0.1f), crew[0]);
+        Assert.True(play.Do(crew[0], context => new SocialCallMeetingCommand { Context = context }).Accepted);
+        play.Until(SocialPhase.Voting);
+        var guilty = SocialPlay.Of(impostor).Self;
+        foreach (var voter in crew)
+            Assert.True(play.Do(voter, context => new SocialCastVoteCommand { Context = context, MeetingId = SocialPlay.Of(voter).Meeting.MeetingId, CandidateHobrinId = guilty }).Accepted);
+        play.Until(SocialPhase.GameOver);
+        ((MemoryTransport)crew[1].Network.Settings.Transport!).Cut();
+        play.Station.Until(() => crew[1].Own is null, 20);
+        ComeBack(play, crew[1]);
+        Assert.Equal(SocialPhase.GameOver, SocialPlay.Of(crew[1]).State.Phase);
+        Assert.Equal("impostors_eliminated", SocialPlay.Of(crew[1]).Postgame.Summary.WinReason);
+    }
 }

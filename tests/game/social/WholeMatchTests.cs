@@ -40,4 +40,15 @@ public class WholeMatchTests
         Assert.All(play.Players, player => Assert.Equal("impostors_eliminated", SocialPlay.Of(player).Postgame.Summary.WinReason));
         Assert.Contains("HOBRIN_SOCIAL game_over winner=Crew reason=impostors_eliminated duration_ms=", play.Server.Log);
     }
+
+    [Fact]
+    public void SightSwitchedOffHidesEverybody()
+    {
+        using var play = new SocialPlay().Begin();
+        play.Place(new(-2, -1), [.. play.Players]);
+        play.Station.Until(() => play.Players.TrueForAll(player => player.Network.Spawned.Count == 4));
+        play.Server.App.Do(() => play.Server.Network.SceneObject.Get<SocialVisibilitySystem>()!.Enabled = false);
+        play.Station.Seconds(0.5);
+        Assert.All(play.Players, player => Assert.Same(player.Own!.Object, Assert.Single(player.Network.Spawned)));
+    }
 }

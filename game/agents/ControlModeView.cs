@@ -1,0 +1,53 @@
+using Pelmora.Engine;
+using Pelmora.Engine.Ui;
+using Pelmora.Shell;
+
+namespace Pelmora.Agents;
+
+/// The small switch in the corner: who drives my character, and does it work.
+public sealed class ControlModeView : Component
+{
+    HobrinControlController? controller;
+    Element? root;
+    Button toggle = null!;
+    Label status = null!;
+    (HobrinControlMode Mode, string State)? shown;
+
+    protected override void OnUpdate()
+    {
+        controller ??= App.Scenes.First<HobrinControlController>();
+        if (root is null) Build();
+        if (root is null) return;
+        PelmoraUI.Show(root, controller is { HasControlledCharacter: true });
+        if (controller is null || shown == (controller.Mode, controller.DisplayState)) return;
+        shown = (controller.Mode, controller.DisplayState);
+        toggle.Text = controller.Mode == HobrinControlMode.Runtime ? "HOBRIN Runtime ▾" : "Human ▾";
+        status.Text = controller.DisplayState;
+    }
+
+    protected override void OnDestroy() => root?.Remove();
+
+    void Build()
+    {
+        if (PelmoraUI.HudLayer is not { } layer) return;
+        root = PelmoraUI.Element("row", layer);
+        (root.Style.Position, root.Style.Right, root.Style.Top) = (Position.Absolute, 16, 66);
+        toggle = PelmoraUI.Button("", Choose, "quiet", root);
+        status = PelmoraUI.Text("", "muted", root);
+    }
+
+    void Choose()
+    {
+        if (controller is null || PelmoraUI.OpenModal("Choose local control") is not { } card) return;
+        PelmoraUI.Text(controller.DisplayDetail, "muted", card);
+        PelmoraUI.Text("Human uses this keyboard. HOBRIN Runtime connects to your separately launched local agent.", "body", card);
+        PelmoraUI.Button("Human", () => Take(HobrinControlMode.Human), "primary", card);
+        PelmoraUI.Button("HOBRIN Runtime", () => Take(HobrinControlMode.Runtime), "", card);
+    }
+
+    void Take(HobrinControlMode mode)
+    {
+        controller!.SetMode(mode);
+        PelmoraUI.CloseModal();
+    }
+}

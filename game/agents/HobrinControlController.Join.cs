@@ -1,0 +1,34 @@
+using Pelmora.Engine;
+using Pelmora.Match;
+
+namespace Pelmora.Agents;
+
+// Joining a room without anybody at the keyboard.
+partial class HobrinControlController
+{
+    const double JoinSeconds = 90;
+    const int MostJoins = 8;
+
+    IEnumerator<IWait> JoinByItself()
+    {
+        // The self-test connects by itself.
+        if (App.Arguments.Value("--auto-room") is not { } code || App.Arguments.Has("--probe-role")) yield break;
+        var deadline = App.Clock.RealTime + JoinSeconds;
+        yield return Wait.Seconds(0.5);
+        var attempts = 0;
+        for (var next = 0.0; !shuttingDown && App.Clock.RealTime < deadline; )
+        {
+            var session = App.Scenes.First<MatchSession>();
+            if (session is { IsConnected: true }) yield break;
+            if (session is not null && App.Clock.RealTime >= next && App.Scenes.First<LobbyMenuView>() is { Busy: false } view && App.Scenes.First<LobbyMenuController>() is { } lobby)
+            {
+                if (attempts == MostJoins) yield break;
+                view.PlayerName = App.Arguments.Value("--player-name") ?? (Mode == HobrinControlMode.Runtime ? "Agent Pilot" : "Human Player");
+                view.DirectRoomCode = code;
+                next = App.Clock.RealTime + Math.Min(20, 2.5 * (1 << attempts++));
+                lobby.JoinRoom(code);
+            }
+            yield return Wait.Seconds(0.25);
+        }
+    }
+}

@@ -1,0 +1,77 @@
+using Google.Protobuf;
+using Hobrin;
+using Hobrin.Protocol.Core.V1;
+using Pelmora.HobrinProtocol.V1;
+
+namespace Pelmora.Agents;
+
+/// This game's own capabilities. The mode of the match decides, once, which of them there are.
+sealed class PelmoraHobrinExtension(PelmoraGameAdapter game) : IHobrinExtension
+{
+    readonly PelmoraSocialBindings social = new(game);
+    readonly PelmoraInvestigationBindings investigation = new(game);
+    HobrinEventPublisher<RoomChangedEvent>? changed;
+    HobrinEventPublisher<StationSignalEvent>? stationSignal;
+    HobrinEventPublisher<CalibrationAssignmentEvent>? assignment;
+    HobrinEventPublisher<CalibrationTaskChangedEvent>? taskChanged;
+    HobrinEventPublisher<DiagnosticResultEvent>? diagnostic;
+    HobrinEventPublisher<CalibrationResultEvent>? calibration;
+
+    public ExtensionPackage Package { get; } = PelmoraExtensionPackage.Create(required: true);
+
+    // The bridge writes every observation down before the game goes on, so the channels' own objects can be read as they are.
+    public void Register(IHobrinExtensionRegistrar registry)
+    {
+        registry.RegisterObservation("pelmora.room-membership", "Server-determined room containing this hobrin.",
+            _ => game.Membership is { } membership ? new RoomMembershipObservation { RoomId = membership.CurrentRoomId } : null);
+        changed = registry.RegisterEvent<RoomChangedEvent>("pelmora.room-changed", "Authoritative room membership changed.");
+        if (game.IsSocial)
+        {
+            social.Register(registry);
+            return;
+        }
+
+        stationSignal = registry.RegisterEvent<StationSignalEvent>("pelmora.station-signal",
+            "Server-validated station-wide training console signal with explicit audience and stable signal identity.");
+        registry.RegisterObservation("pelmora.calibration-state", "Private assignment state for this hobrin; no authorization secret.",
+            _ => game.HasFreshState ? game.Cooperation?.TaskState : null);
+        registry.RegisterObservation("pelmora.calibration-progress", "Public calibration progress without participant identities or secrets.",
+            _ => game.HasFreshState ? game.Cooperation?.Progress : null);
+        Command<StartCalibrationCommand>("start-calibration", "Assign two distinct hobrins at the Main Hall diagnostic terminal.");
+        Command<InspectDiagnosticCommand>("inspect-diagnostic", "Read a short-lived private authorization as the assigned nearby Coordinator.");
+        Command<SubmitCalibrationCommand>("submit-calibration", "Assigned nearby Technician submits authorization after actual private communication.");
+        Command<CancelCalibrationCommand>("cancel-calibration", "Cancel this hobrin's nonterminal cooperative task.");
+        assignment = registry.RegisterEvent<CalibrationAssignmentEvent>("pelmora.calibration-assignment", "Private server assignment for this participant.");
+        taskChanged = registry.RegisterEvent<CalibrationTaskChangedEvent>("pelmora.calibration-changed", "Private authoritative task transition.");
+        diagnostic = registry.RegisterEvent<DiagnosticResultEvent>("pelmora.diagnostic-result",
+            "Private sensitive short-lived diagnostic result. Never persist authorization.");
+        calibration = registry.RegisterEvent<CalibrationResultEvent>("pelmora.calibration-result", "Server-confirmed action acceptance or structured rejection.");
+        investigation.Register(registry);
+
+        void Command<T>(string name, string description) where T : class, IMessage<T>, new() =>
+            registry.RegisterCommand<T>("pelmora." + name, description, (_, command) => game.Submit(command), CommandDelivery.Ordered);
+    }
+
+    public void Publish(string previous, string current, uint revision) =>
+        changed?.Publish(new() { PreviousRoomId = previous, CurrentRoomId = current }, game.SelfHobrinId, revision);
+
+    public void Publish(StationSignalEvent signal) => stationSignal?.Publish(signal, signal.SourceHobrinId, signal.ServerRevision);
+
+    public void Publish(IMessage message)
+    {
+        if (game.IsSocial)
+        {
+            social.Publish(message);
+            return;
+        }
+        var self = game.SelfHobrinId;
+        switch (message)
+        {
+            case CalibrationAssignmentEvent happened: assignment?.Publish(happened, self, happened.ServerRevision); break;
+            case CalibrationTaskChangedEvent happened: taskChanged?.Publish(happened, self, happened.State?.ServerRevision ?? 0); break;
+            case DiagnosticResultEvent happened: diagnostic?.Publish(happened, self, happened.ServerRevision); break;
+            case CalibrationResultEvent happened: calibration?.Publish(happened, self, happened.ServerRevision); break;
+            default: investigation.Publish(message); break;
+        }
+    }
+}

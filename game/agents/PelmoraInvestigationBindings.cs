@@ -1,0 +1,72 @@
+using Google.Protobuf;
+using Hobrin;
+using Hobrin.Protocol.Core.V1;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Modes.StationModes;
+
+namespace Pelmora.Agents;
+
+/// Duties, incidents and their investigation for an agent.
+sealed class PelmoraInvestigationBindings(PelmoraGameAdapter game)
+{
+    HobrinEventPublisher<RoleResultEvent>? role;
+    HobrinEventPublisher<IncidentStartedEvent>? started;
+    HobrinEventPublisher<IncidentChangedEvent>? changed;
+    HobrinEventPublisher<DiagnosticEvidenceEvent>? diagnostic;
+    HobrinEventPublisher<SecurityEvidenceEvent>? security;
+    HobrinEventPublisher<RepairResultEvent>? repair;
+    HobrinEventPublisher<InvestigationResultEvent>? report;
+    HobrinEventPublisher<IncidentActionResultEvent>? action;
+
+    public void Register(IHobrinExtensionRegistrar registry)
+    {
+        Observation("own-role", "Own server-assigned duty, independent of calibration assignment.", duty => duty.Role);
+        Observation("duty-roster", "Public connected crew duties; no hidden alignment.", duty => duty.Roster);
+        Observation("cooling-state", "Public alarm and repair/report progress; no cause or private evidence.", duty => duty.Cooling);
+        Observation("own-investigation-view", "Only the current owner's role-permitted short-lived source evidence, or an explicit empty view.",
+            duty => duty.CaptureOwnView());
+
+        Command<SelectRoleCommand>("select-role", "Request a public unique duty; locked during active investigations.");
+        Command<InspectCoolingCommand>("inspect-cooling", "Assigned nearby Engineer requests private diagnostic evidence.");
+        Command<InspectSecurityRecordsCommand>("inspect-security-records", "Assigned nearby Sheriff requests private security records.");
+        Command<RepairCoolingCommand>("repair-cooling", "Begin a server-timed physical repair using own current diagnostic; completion is a separate event.");
+        Command<CancelCoolingRepairCommand>("cancel-cooling-repair", "Cancel the caller's active repair lease.");
+        Command<MaintenanceOverrideCommand>("maintenance-override", "Nearby authorized crew adjusts a public circuit at the maintenance panel.");
+        Command<SubmitInvestigationReportCommand>("submit-investigation-report",
+            "Nearby Sheriff submits a supported origin report with permitted cross-role citations.");
+        Command<CancelInvestigationCommand>("cancel-investigation", "An assigned participant cancels the unfinished investigation.");
+
+        role = registry.RegisterEvent<RoleResultEvent>("pelmora.role-result", "Authoritative role request outcome.");
+        started = registry.RegisterEvent<IncidentStartedEvent>("pelmora.incident-started", "Public alarm; contains no hidden cause.");
+        changed = registry.RegisterEvent<IncidentChangedEvent>("pelmora.incident-changed", "Public server lifecycle transition.");
+        diagnostic = registry.RegisterEvent<DiagnosticEvidenceEvent>("pelmora.diagnostic-evidence", "Private expiring Engineering evidence with source provenance.");
+        security = registry.RegisterEvent<SecurityEvidenceEvent>("pelmora.security-evidence", "Private expiring Sheriff evidence with explicit coverage provenance.");
+        repair = registry.RegisterEvent<RepairResultEvent>("pelmora.repair-result", "Server repair outcome; completed alone confirms physical restoration.");
+        report = registry.RegisterEvent<InvestigationResultEvent>("pelmora.investigation-result",
+            "Server report validation outcome without revealing an answer on rejection.");
+        action = registry.RegisterEvent<IncidentActionResultEvent>("pelmora.incident-action-result", "Server maintenance/cancellation outcome.");
+
+        void Observation<T>(string name, string description, Func<NetworkInvestigation, T> read) where T : class, IMessage<T>, new() =>
+            registry.RegisterObservation("pelmora." + name, description,
+                _ => game.HasFreshState && game.Investigation is { HasOwnState: true } duty ? read(duty) : null);
+
+        void Command<T>(string name, string description) where T : class, IMessage<T>, new() =>
+            registry.RegisterCommand<T>("pelmora." + name, description, (_, command) => game.SubmitIncident(command), CommandDelivery.Ordered);
+    }
+
+    public void Publish(IMessage message)
+    {
+        var self = game.SelfHobrinId;
+        switch (message)
+        {
+            case RoleResultEvent happened: role?.Publish(happened, self, happened.ServerRevision); break;
+            case IncidentStartedEvent happened: started?.Publish(happened, self, happened.State?.ServerRevision ?? 0); break;
+            case IncidentChangedEvent happened: changed?.Publish(happened, self, happened.State?.ServerRevision ?? 0); break;
+            case DiagnosticEvidenceEvent happened: diagnostic?.Publish(happened, self, happened.ServerRevision); break;
+            case SecurityEvidenceEvent happened: security?.Publish(happened, self, happened.ServerRevision); break;
+            case RepairResultEvent happened: repair?.Publish(happened, self, happened.ServerRevision); break;
+            case InvestigationResultEvent happened: report?.Publish(happened, self, happened.ServerRevision); break;
+            case IncidentActionResultEvent happened: action?.Publish(happened, self, happened.ServerRevision); break;
+        }
+    }
+}
