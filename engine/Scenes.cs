@@ -52,6 +52,9 @@ public sealed class Scenes
     public void Register(string name, Action<Scene> build) => builders[name] = build;
     public bool Knows(string name) => builders.ContainsKey(name);
 
+    /// All that can be loaded, in the order of their registration.
+    public IEnumerable<string> Names => builders.Keys;
+
     /// Says whether there is such a scene; without it nothing changes.
     public bool Load(string name, bool onTop = false)
     {

@@ -19,7 +19,15 @@ public sealed class Graphics
     Device? device;
     Material? shadow;
     int drawnFrame = -1;
-    bool reading;
+    bool reading, calm, still;
+    double touchedAt, paintedAt;
+    (int, int) paintedFor;
+
+    /// Seconds: so long after the player's last move everything is drawn, so that what he began can run out; then only so often.
+    const double RunningOut = 1.5, Glance = 0.25;
+
+    /// Milliseconds of a frame that draws nothing.
+    const int Nap = 15;
 
     internal Graphics(App app)
     {
@@ -37,6 +45,19 @@ public sealed class Graphics
     public string DeviceKind => Device.Kind;
     public string Pipeline => "none";
     public string RendererName => Device.GetType().Name;
+
+    /// What is shown hardly changes without the player, as in a menu. While he does nothing it is drawn anew a few times a second
+    /// only; the program goes on listening in every frame.
+    public bool Calm
+    {
+        get => calm;
+        set
+        {
+            if (calm == value) return;
+            calm = value;
+            touchedAt = app.Clock.RealTime;
+        }
+    }
 
     /// What every shader can read.
     public ShaderValues Globals { get; } = new();
@@ -57,7 +78,7 @@ public sealed class Graphics
     Device Device => device ??= Open();
 
     bool HasWindow => app.HasGraphics && !app.Batch;
-    bool Draws => reading ? app.HasGraphics : HasWindow && app.Window.Surface is not { Minimized: true };
+    bool Draws => reading ? app.HasGraphics : HasWindow && !still && app.Window.Surface is not { Minimized: true };
 
     /// Switches a part of all shaders that know this keyword.
     public void SetKeyword(string name, bool on) => keywords.Set(name, on);
@@ -125,8 +146,20 @@ public sealed class Graphics
         app.Window.Surface?.Pump();
     }
 
+    /// Whether the last picture still stands.
+    bool NothingNew()
+    {
+        var now = app.Clock.RealTime;
+        if (app.Input.Events.Count > 0) touchedAt = now;
+        var window = (app.Window.Width, app.Window.Height);
+        if (calm && window == paintedFor && now - touchedAt > RunningOut && now - paintedAt < Glance) return true;
+        (paintedAt, paintedFor) = (now, window);
+        return false;
+    }
+
     internal void DrawWorld()
     {
+        if (!reading) still = HasWindow && NothingNew();
         if (!Draws) return;
         Device.BeginFrame(app.Window.Width, app.Window.Height, app.Clock.FrameTime);
         drawnFrame = app.Clock.FrameNumber;
@@ -166,7 +199,8 @@ public sealed class Graphics
     internal void Present()
     {
         // Also of a window that nobody sees: the display sets the pace.
-        if (HasWindow) Device.Present(app.Frame.VerticalSync);
+        if (still) Thread.Sleep(Nap);
+        else if (HasWindow) Device.Present(app.Frame.VerticalSync);
     }
 
     internal void Close()

@@ -31,7 +31,7 @@ sealed class Ground(Map map)
     {
         var ragged = Dice.Hills(x, y, 5, 1) * 3 + Dice.At(x, y, 2) * 1.2 - 2;
         var (bank, along, side) = river.From(x, y);
-        var water = Math.Min(bank, brooks.Min(brook => brook.From(x, y).Distance + 13));
+        var water = Math.Min(bank, brooks.Min(brook => brook.From(x, y).Distance + Landscape.BrookBank));
         if (water < 16) return Water(water + Dice.Hills(x, y, 6, 3) - 0.5, along, side);
         if (water < 18.5 + ragged) return water < 17.3 ? Ink.Timber : Ink.Dust;
 

@@ -10,13 +10,16 @@ sealed record Placement(string Asset, string Clip, int X, int Y, bool Flip = fal
 sealed class Landscape
 {
     const int Water = 16;
+
+    /// A brook is that much narrower than the river, on each side.
+    public const int BrookBank = 13;
     static readonly string[] AmongFirs = ["BentFir", "Birch", "Oak", "Boulder"];
 
     /// Where the market's keepers stand: no crown hides them or their wares.
     static readonly Vector2[] counters = [new(548, 369), new(1021, 626)];
 
     readonly Line river;
-    readonly Line[] roads, routes;
+    readonly Line[] roads, routes, brooks;
     readonly double[][] fords, fields;
     readonly List<double[]> walls;
     readonly List<Vector2> free;
@@ -27,6 +30,7 @@ sealed class Landscape
         Map = map;
         river = map.Lines("river")[0];
         roads = map.Lines("road");
+        brooks = map.Lines("brook");
         fords = map.Boxes("ford");
         fields = [.. map.Lines("field").Select(field => (double[])[field.Corners.Min(c => c[0]), field.Corners.Min(c => c[1]), field.Corners.Max(c => c[0]), field.Corners.Max(c => c[1])])];
         routes = [.. VillageTables.PatrolRoutes.Select(route => new Line([.. route.points.Append(route.points[0]).Select(corner => (double[])[corner.X, corner.Y])]))];
@@ -74,7 +78,7 @@ sealed class Landscape
         var open = new bool[Map.Width * Map.Height];
         Parallel.For(0, Map.Height, y =>
         {
-            for (var x = 0; x < Map.Width; x++) open[x + y * Map.Width] = river.From(x, y).Distance > Water || fords.Any(ford => Inside(ford, x, y));
+            for (var x = 0; x < Map.Width; x++) open[x + y * Map.Width] = Math.Min(river.From(x, y).Distance, brooks.Min(brook => brook.From(x, y).Distance + BrookBank)) > Water || fords.Any(ford => Inside(ford, x, y));
         });
         foreach (var placement in Placements)
         {

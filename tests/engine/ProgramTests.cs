@@ -15,7 +15,7 @@ public class ProgramTests
 
     [Theory]
     [InlineData("--scene needs a value.", "--scene")]
-    [InlineData("There is no scene \"Nowhere\".", "--scene", "Nowhere")]
+    [InlineData("There is no scene \"Nowhere\". The scenes are Empty, ", "--scene", "Nowhere")]
     [InlineData("-screen-width needs a number of pixels from 64 to 16384.", "-screen-width", "wide")]
     [InlineData("-screen-fullscreen needs 0 or 1.", "-screen-fullscreen", "yes")]
     public async Task BadOptionsAreNamed(string sentence, params string[] arguments)
@@ -23,7 +23,9 @@ public class ProgramTests
         using var process = Start(arguments);
         var told = await process.StandardError.ReadToEndAsync(TestContext.Current.CancellationToken);
         await process.WaitForExitAsync(TestContext.Current.CancellationToken);
-        Assert.Equal((2, sentence), (process.ExitCode, told.Trim()));
+        Assert.Equal(2, process.ExitCode);
+        Assert.StartsWith(sentence, told, StringComparison.Ordinal);
+        Assert.Single(told.Trim().Split('\n'));
     }
 
     [Fact]

@@ -137,9 +137,9 @@ public class LobbyTests
         var away = true;
         station.Web.Answer = request => request.Path.StartsWith("/internal") ? (200, "") : away ? (503, "") : (200, "{}");
         var (_, view, _) = Lobby(station);
-        station.Until(() => view.Status == NoNetwork, 20);
+        station.Until(() => view.Status == NoNetwork);
         away = false;
-        station.Until(() => view.Status.StartsWith("Choose an expedition"), 20);
+        station.Until(() => view.Status.StartsWith("Choose an expedition"));
     }
 
     [Fact]

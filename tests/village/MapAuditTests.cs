@@ -82,6 +82,13 @@ public sealed class MapAuditTests : IDisposable
     }
 
     [Fact]
+    public void NobodyWalksOnTheMillBrook()
+    {
+        foreach (var at in (Vector2[])[new(1250, 731), new(1260, 736)]) Need(!ground.CanStand(at), $"{at} is water");
+        Assert.Empty(violations);
+    }
+
+    [Fact]
     public void LightsFitTheirSlots()
     {
         var sources = map.lightSources!.Select(each => (each.x, each.y)).ToHashSet();

@@ -23,6 +23,9 @@ public sealed partial class NetMovement
     public Vector2? NetTestDirection { get; set; }
     public QuarnMotionStats OnlineMotionStats => stats;
 
+    /// The number of the newest own input.
+    public int Inputs => clientMotionSeq;
+
     /// A rule has put the own traveller somewhere else.
     public void Place(Vector2 at)
     {
@@ -126,6 +129,7 @@ public sealed partial class NetMovement
             {
                 Gait(pose.id).track.Push(pose);
                 stats.remoteHobrins++;
+                probe?.Trace(pose);
                 continue;
             }
             if (!motionSpawned || ownMotionId != own) Spawn(own, pose);
@@ -133,6 +137,7 @@ public sealed partial class NetMovement
         }
         for (var id = 1; id <= MaxHobrins; id++)
             if (id != own && lastMotionInterest[id] != tick) networkGaits[id] = null;
+        probe?.Observe(stats, session.RttMs);
     }
 
     void Spawn(int own, in Pose pose)

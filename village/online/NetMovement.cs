@@ -18,6 +18,7 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
     double motionAccumulator;
     int serverMotionTick;
     GameProof? proof;
+    MotionProbe? probe;
 
     Traveller Me => village.Cast.Acting;
     double Now => village.App.Clock.RealTime;
@@ -53,6 +54,7 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
         motionAccumulator += Math.Clamp(dt, 0, LongestFrame);
         if (!session.IsAuthority)
         {
+            probe?.Step(session, motionSpawned);
             if (session.IsClientReady && motionSpawned) StepGuest(session, dt, acceptLocalKeys);
             else motionAccumulator = 0;
             return;
@@ -97,6 +99,7 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
         session.PeerLeft += ForgetMotionPeer;
         proof ??= GameProof.For(village, online, session);
         proof?.Attach(session);
+        if (!session.IsAuthority) probe ??= MotionProbe.For(village, online);
     }
 
     void ReceiveMotionInput(int peer, ReadOnlySpan<byte> data)

@@ -113,6 +113,7 @@ public sealed partial class QuarnNetSession : Component
     /// What the command line asks for; else the room menu does.
     IEnumerator<IWait> Launch()
     {
+        if (Arg("--quarn-screen-proof") is { Length: > 0 } pictures) StartRoutine(ScreenProof.CaptureOnlineViews(App, Path.GetFullPath(pictures)));
         yield return Wait.Frame;
         var (code, room, name) = (Arg("--quarn-join"), Arg("--quarn-create"), Arg("--quarn-name", "Путник"));
         if (code.Length > 0) JoinRoom(code, name);

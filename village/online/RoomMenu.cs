@@ -25,6 +25,8 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
 
     static bool MayEnter(QuarnLobbyInfo room) => room.ready && !room.started && room.players < room.capacity;
 
+    public void Show() => OnlineMenuOpen = true;
+
     public void Close()
     {
         EditLobbyField(LobbyField.None);

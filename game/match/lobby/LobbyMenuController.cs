@@ -1,6 +1,7 @@
 using Hobrin;
 using Pelmora.Engine;
 using Pelmora.Net;
+using Pelmora.Presentation;
 
 namespace Pelmora.Match;
 
@@ -156,8 +157,17 @@ public sealed class LobbyMenuController : Component
         finally { refreshing = false; }
     }
 
+    /// The first picture of a match is large; while the room answers it can be unpacked.
+    void Expect(string mode)
+    {
+        if (!App.HasGraphics || App.Batch) return;
+        House.Expect(App, mode == MatchSession.Social ? SocialStation.Pictures : MainHall.Pictures);
+        CharacterPictures.Frames(App);
+    }
+
     IEnumerator<IWait> Join(string code)
     {
+        Expect(Array.Find(view.Rooms, room => room.roomCode == code)?.gameMode ?? view.GameMode);
         view.Busy = true;
         view.Status = $"Connecting to {code}…";
         JoinInfo? admission = null;
@@ -183,6 +193,7 @@ public sealed class LobbyMenuController : Component
     {
         view.Busy = true;
         view.Status = "Creating room…";
+        Expect(view.GameMode);
         var capacityDeadline = App.Clock.RealTime + CapacitySeconds;
         LobbyInfo? room;
         string failure, code;

@@ -47,6 +47,7 @@ public sealed partial class LobbyMenuView
             BuildBar(hud);
         }
         var watching = session is { IsBroadcastObserver: true };
+        App.Graphics.Calm = Visible && !Busy && !ResumeBusy;
         PelmoraUI.Show(root, Visible);
         PelmoraUI.Show(connection, !Visible && !watching);
         if (Visible)
@@ -70,6 +71,7 @@ public sealed partial class LobbyMenuView
         root?.Remove();
         connection?.Remove();
         root = connection = focused = null;
+        App.Graphics.Calm = false;
     }
 
     void BuildLobby(Element screens)

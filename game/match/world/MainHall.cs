@@ -11,6 +11,7 @@ namespace Pelmora.Match;
 /// "MainHallMultiplayer": the main hall, a passage and engineering, where cooperative matches are played.
 public static class MainHall
 {
+    public const string Pictures = "Art/MainHall";
     public static string Name => Hobrin.GameMode.Sandbox.Scene;
 
     static readonly FloorPlan plan = new(StationFloors.MainHall);
@@ -30,7 +31,7 @@ public static class MainHall
         scene.Create("Room names").Add<RoomWayfinding2D>().Configure(new(new(-4.5f, 2.2f), "Main Hall"), new(new(-3, -5.4f), "Engineering"));
 
         var things = new SpriteSheet(scene.App.Resources, "Art/Things");
-        new House(scene, "Art/MainHall", things).Sky(scene);
+        new House(scene, Pictures, things).Sky(scene);
         Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f))
             .Add<IncidentTerminal2D>().Configure(IncidentTerminalKind.Security);
         Thing(scene, "Diagnostic terminal", things["Diagnostics"], new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f))

@@ -17,12 +17,16 @@ public sealed class Samples
         Maximum = Math.Max(Maximum, value);
     }
 
-    public double Percentile95()
+    public double Percentile95() => Sorted() is { Length: > 0 } sorted ? Rank(sorted, 0.95) : 0;
+
+    /// The kept ones in ascending order.
+    public double[] Sorted()
     {
-        var count = (int)Math.Min(Count, Kept);
-        if (count == 0) return 0;
-        var sorted = values[..count];
+        var sorted = values[..(int)Math.Min(Count, Kept)];
         Array.Sort(sorted);
-        return sorted[Math.Min(count - 1, (int)Math.Ceiling(count * 0.95) - 1)];
+        return sorted;
     }
+
+    /// The nearest rank: the smallest value that this share of all does not exceed.
+    public static double Rank(double[] sorted, double share) => sorted[Math.Max(0, (int)Math.Ceiling(sorted.Length * share) - 1)];
 }

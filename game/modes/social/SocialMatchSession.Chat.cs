@@ -46,6 +46,8 @@ partial class SocialMatchSession
     {
         foreach (var (recipient, payload) in deliveries)
         {
+            if (payload is MessageReceivedEvent { ChannelId: "discussion", Sensitive: false } claim && authority!.CanCommunicate(claim.SenderHobrinId, recipient, claim.ChannelId))
+                TellSpectators(claim);
             if (!endpoints.TryGetValue(recipient, out var player) || !player.IsThere) continue;
             if (payload is MessageDeliveryResultEvent
                 || payload is MessageReceivedEvent message && authority!.CanCommunicate(message.SenderHobrinId, recipient, message.ChannelId))

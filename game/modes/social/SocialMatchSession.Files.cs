@@ -25,5 +25,7 @@ partial class SocialMatchSession
     {
         Files.Replace(Path.Combine(directory, authority!.MatchId + ".json"), JsonFormatter.Default.Format(summary));
         SocialMatchMetrics.SavePostgame(directory, authority.MatchId);
+        if (Broadcast is { } broadcast)
+            Files.Replace(Path.Combine(directory, authority.MatchId + ".broadcast-performance.json"), Json.Write(broadcast.MotionDiagnostics(), indented: true) + "\n");
     }
 }

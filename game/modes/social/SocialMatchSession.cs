@@ -45,7 +45,11 @@ public sealed partial class SocialMatchSession : Component, ISocialRules, ICommu
     public void Request(string hobrin, IMessage command)
     {
         Refresh();
-        if (authority is not null) Settle(authority.Execute(hobrin, command, Now));
+        if (authority is null) return;
+        var witnessed = command is SocialKillCommand kill ? Witness(hobrin, kill.TargetHobrinId) : null;
+        var deliveries = authority.Execute(hobrin, command, Now);
+        witnessed?.Invoke();
+        Settle(deliveries);
     }
 
     public void ControlUnavailable(string hobrin)
@@ -70,7 +74,10 @@ public sealed partial class SocialMatchSession : Component, ISocialRules, ICommu
 
     protected override void OnUpdate()
     {
-        if (Served is not null && deliveryCadence.Take(App.Clock.RealTime).Authority) Refresh();
+        if (Served is not { } match) return;
+        var due = deliveryCadence.Take(App.Clock.RealTime);
+        if (due.Authority) Refresh();
+        if (due.Observer) ShowSpectators(match);
     }
 
     void Refresh()

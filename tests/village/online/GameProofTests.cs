@@ -37,4 +37,25 @@ public class GameProofTests
         }
         finally { folder.Delete(recursive: true); }
     }
+
+    [Fact]
+    public void GuestsMeasureTheirWalk()
+    {
+        var folder = Directory.CreateTempSubdirectory("pelmora-motion-");
+        try
+        {
+            using var village = new SharedVillage(real: true);
+            village.Medium.Delay = 0.075;
+            var files = new[] { "1", "2" }.Select(name => Path.Combine(folder.FullName, name + ".json")).ToArray();
+            var guests = files.Select(file => village.Guest("Ходок", "--quarn-proof-quit --quarn-motion-seconds 6 --quarn-motion-proof " + file)).ToArray();
+            village.Until(() => files.All(File.Exists), 120);
+            foreach (var receipt in files.Select(file => Json.Read<MotionProof>(File.ReadAllText(file))))
+            {
+                Assert.Equal((true, "Two networked players moved and observed each other"), (receipt.passed, receipt.status));
+                Assert.InRange(receipt.inputAckP50Ms, 150, 260);
+                Assert.InRange(receipt.correctionP95Px, 0, 0.5f);
+            }
+        }
+        finally { folder.Delete(recursive: true); }
+    }
 }

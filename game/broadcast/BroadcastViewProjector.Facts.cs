@@ -1,0 +1,133 @@
+using System.Globalization;
+using System.Text;
+using Google.Protobuf;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
+
+namespace Pelmora.Broadcast;
+
+// Short dated statements of what this spectator could see or hear. A fact never changes once it is noted, so views share it.
+partial class BroadcastViewProjector
+{
+    const int MostFacts = 96, MostFactBytes = 32_768, MostSeen = 512, MostTextBytes = 512;
+    const long RetentionMs = 300_000, MovementPauseMs = 8_000;
+    const int Still = 9;
+
+    readonly List<BroadcastEditorialFact> facts = [];
+    readonly Queue<string> revoked = new(), seenOrder = new();
+    readonly HashSet<string> seen = new(StringComparer.Ordinal), committed = new(StringComparer.Ordinal);
+    ulong semantic = 1;
+    string publicSignature = "", movementHobrin = "";
+    float movementX, movementY;
+    long movementAt;
+    int movementState, reportedMovement;
+
+    /// What is malformed or too long is left out in silence, and so is an event that was noted before.
+    public void Note(string predicate, string eventId, string hobrin, string target, string text, string room, long at, int priority, string label, long value)
+    {
+        if (!BroadcastObserverRules.Id(eventId) || seen.Contains(eventId) || predicate is not { Length: <= 48 } || room is not { Length: <= 32 }
+            || label is not { Length: <= 128 } || hobrin is not { Length: <= 128 } || target is not { Length: <= 128 }
+            || text is null || Encoding.UTF8.GetByteCount(text) > MostTextBytes) return;
+        seen.Add(eventId);
+        seenOrder.Enqueue(eventId);
+        if (seenOrder.Count > MostSeen) seen.Remove(seenOrder.Dequeue());
+
+        var fact = new BroadcastEditorialFact
+        {
+            EvidenceId = eventId, SourceEventId = eventId, Version = 1,
+            Kind = predicate == "discussion-claim" ? BroadcastFactKind.PlayerClaim : BroadcastFactKind.Observation,
+            Predicate = predicate, ObservedAtUnixMs = at, RetentionExpiresAtUnixMs = at + RetentionMs,
+            Priority = (uint)Math.Clamp(priority, 0, 3), TopicKey = $"{predicate}:{hobrin}:{target}",
+            Text = text, RoomId = room, HobrinId = hobrin, TargetHobrinId = target, Value = value, Label = label,
+        };
+        if (hobrin.Length > 0) fact.SubjectIds.Add(hobrin);
+        if (target.Length > 0 && target != hobrin) fact.SubjectIds.Add(target);
+        facts.Add(fact);
+        semantic++;
+        Trim(at);
+    }
+
+    /// What is withdrawn is named, so that the spectator's agent can forget it.
+    public void Trim(long at)
+    {
+        for (var i = 0; i < facts.Count;)
+            if (facts[i].RetentionExpiresAtUnixMs <= at) Revoke(i);
+            else i++;
+        var bytes = 0;
+        foreach (var fact in facts) bytes += fact.CalculateSize();
+        while (facts.Count > MostFacts || bytes > MostFactBytes)
+        {
+            bytes -= facts[0].CalculateSize();
+            Revoke(0);
+        }
+        while (revoked.Count > MostFacts) revoked.Dequeue();
+    }
+
+    void Revoke(int place)
+    {
+        var id = facts[place].EvidenceId;
+        facts.RemoveAt(place);
+        committed.Remove(id);
+        revoked.Enqueue(id);
+    }
+
+    /// What the spectator has not seen yet and is no longer so need not be told at all.
+    void DropStaleFacts(BroadcastView view)
+    {
+        var phase = view.Phase.ToString();
+        facts.RemoveAll(fact => !committed.Contains(fact.EvidenceId) && fact.Predicate switch
+        {
+            "hobrin-seen" => !view.Hobrins.Any(each => each.HobrinId == fact.HobrinId),
+            "movement-seen" => fact.HobrinId != movementHobrin || fact.Value != movementState,
+            "body-seen" => !view.Bodies.Any(each => each.VictimHobrinId == fact.HobrinId),
+            "public-state" => fact.Label != phase,
+            _ => false,
+        });
+    }
+
+    /// Tells when the followed participant has really set out or stopped, and not at every step.
+    public void ObserveMovement(BroadcastView view)
+    {
+        if (camera.FocusHobrinId.Length == 0 || view.Hobrins.FirstOrDefault(each => each.HobrinId == camera.FocusHobrinId) is not { } followed)
+        {
+            ResetMovement();
+            return;
+        }
+        if (followed.HobrinId != movementHobrin)
+        {
+            (movementHobrin, movementState, reportedMovement) = (followed.HobrinId, Still, 0);
+            (movementX, movementY, movementAt) = (followed.X, followed.Y, now);
+            return;
+        }
+        double vx = followed.VelocityX, vy = followed.VelocityY;
+        var still = vx * vx + vy * vy < (movementState == Still ? 0.0064 : 0.0016);
+        movementState = still ? Still : 1 + (int)Math.Floor((Math.Atan2(vx, vy) + 2 * Math.PI + Math.PI / 8) / (Math.PI / 4)) % 8;
+
+        double dx = followed.X - movementX, dy = followed.Y - movementY;
+        if (reportedMovement != 0 && now - movementAt < MovementPauseMs) return;
+        if (still ? reportedMovement is 0 or Still : dx * dx + dy * dy < 0.25) return;
+        Note("movement-seen", NewId(), followed.HobrinId, "", "", lastRooms.GetValueOrDefault(followed.HobrinId) ?? "", now, 2, followed.DisplayName, movementState);
+        (movementX, movementY, movementAt, reportedMovement) = (followed.X, followed.Y, now, movementState);
+    }
+
+    public void ResetMovement() => (movementHobrin, movementState, reportedMovement) = ("", 0, 0);
+
+    void ObservePublicState(BroadcastView view)
+    {
+        var phase = view.Phase.ToString();
+        var signature = view.Terminal ? TerminalSignature(view) : string.Create(CultureInfo.InvariantCulture,
+            $"{phase}:{view.PhaseRevision}:{view.CrewTasksCompleted}:{view.EmergencyActive}:{view.Meeting?.Resolution}:{string.Join(',', view.Hobrins.Select(each => each.HobrinId))}:{string.Join(',', view.Bodies.Select(each => each.BodyId))}");
+        if (signature == publicSignature) return;
+        publicSignature = signature;
+        semantic++;
+        Note("public-state", NewId(), "", "", "", view.EmergencyRoomId, now, view.Terminal ? 0 : 2, phase, view.CrewTasksCompleted);
+    }
+
+    public static string TerminalSignature(BroadcastView view)
+    {
+        var outcome = new BroadcastView { WinningSide = view.WinningSide, WinReason = view.WinReason };
+        outcome.FinalPlayers.Add(view.FinalPlayers.OrderBy(each => each.HobrinId, StringComparer.Ordinal).ThenBy(each => each.DisplayName, StringComparer.Ordinal)
+            .ThenBy(each => each.Alignment).ThenBy(each => each.Life));
+        return "GameOver:" + outcome.ToByteString().ToBase64();
+    }
+}
