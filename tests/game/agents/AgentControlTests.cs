@@ -85,7 +85,8 @@ public class AgentControlTests
     {
         var (play, player, agents) = InExploration();
         using var _ = play;
-        Until(play.Station, () => Connected(player));
+        Until(play.Station, () => Connected(player) && agents[0].Frame is not null);
+        play.Station.Tick(5);
         agents[0].HangUp();
         Until(play.Station, () => Life(player) == SocialLife.Disconnected);
         Assert.All(play.Players.Where(other => other != player), other => Assert.Equal(SocialLife.Alive, Life(other)));
