@@ -71,17 +71,19 @@ static class Room
     static void CompareStates(Report report, App server, App guest)
     {
         var (states, reader) = (((VillageOnline)Village(server).Online).Snapshots, ((VillageOnline)Village(guest).Online).Snapshots);
-        var (serial, plain, length) = (1 << 20, new NetWriter(8192), states.NetWriteState(1, 1).Length);
+        // The guest's own state: another one ends where its own record should be.
+        var seat = ((VillageOnline)Village(guest).Online).LocalPeer;
+        var (serial, plain, length) = (1 << 20, new NetWriter(8192), states.NetWriteState(seat, 1).Length);
         var ratios = new List<double>();
         for (var round = 0; round < Rounds; round++)
         {
-            var own = Effort(() => guest.Do(() => reader.NetReceiveState(states.NetWriteState(1, ++serial))));
+            var own = Effort(() => guest.Do(() => reader.NetReceiveState(states.NetWriteState(seat, ++serial))));
             var bare = Effort(() => Bare(plain, length));
             ratios.Add(own / bare);
         }
         ratios.Sort();
         var before = GC.GetAllocatedBytesForCurrentThread();
-        for (var i = 0; i < States; i++) states.NetWriteState(1, 1);
+        for (var i = 0; i < States; i++) states.NetWriteState(seat, 1);
         report.Add("snapshot-allocation", (GC.GetAllocatedBytesForCurrentThread() - before) / (double)States, "bytes a state");
         report.Add("snapshot", length, "bytes", ratios[ratios.Count / 2]);
     }
