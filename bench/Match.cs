@@ -15,6 +15,8 @@ static class Match
 
     public static void Run(Report report)
     {
+        if (SocialServer.Serve()) return;
+        SocialServer.Run(report);
         SocialMatch.Run(report);
         Tick(report);
         StationTick(report);

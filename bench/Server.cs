@@ -46,19 +46,19 @@ static class Server
         }
     }
 
-    static Process Start(WebStub web)
+    public static Process Start(WebStub web, ushort port = 27777, string mode = MatchSession.Sandbox, int players = 8)
     {
         var start = new ProcessStartInfo(program,
         [
             "--dedicated-server", "--batch", "--no-graphics", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", "0.10.0",
-            "--protocol-version", "4", "--game-mode", "Sandbox", "--port", "27777", "--max-players", "8",
+            "--protocol-version", "4", "--game-mode", mode, "--port", $"{port}", "--max-players", $"{players}",
         ]) { RedirectStandardOutput = true };
         start.Environment["HOBRIN_INTERNAL_API_URL"] = web.Url;
         start.Environment["HOBRIN_MATCH_SECRET"] = Convert.ToBase64String(Station.Secret);
         return Process.Start(start)!;
     }
 
-    static void End(Process process)
+    public static void End(Process process)
     {
         process.Kill();
         process.WaitForExit();

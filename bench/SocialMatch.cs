@@ -72,7 +72,7 @@ static class SocialMatch
         report.Add("visibility-allocated", allocated / (double)times.Length, "bytes a pass");
     }
 
-    /// The server's own time while everybody walks, and what each client receives.
+    /// What each client receives while everybody walks.
     static void Traffic(Report report, Station station, Side[] players)
     {
         var steering = players.Select(player =>
@@ -83,7 +83,6 @@ static class SocialMatch
         }).ToArray();
         var transports = players.Select(player => (MemoryTransport)player.Network.Settings.Transport!).ToArray();
         var before = transports.Sum(each => each.Received);
-        var watch = new Stopwatch();
         for (var frame = 0; frame < Seconds * 60; frame++)
         {
             if (frame % 30 == 0)
@@ -92,14 +91,8 @@ static class SocialMatch
                     var (sin, cos) = MathF.SinCos(i * 2.4f + frame / 30 * 1.9f);
                     steering[i].Value = new(cos, sin);
                 }
-            station.Time.Move(1.0 / 60);
-            watch.Start();
-            station.Server.App.Tick();
-            watch.Stop();
-            foreach (var player in players) player.App.Tick();
+            station.Tick();
         }
-        var bytes = (transports.Sum(each => each.Received) - before) / (double)Seconds / Players;
-        report.Add("social-bytes", bytes, "bytes a second for each client");
-        report.Add("social-server", watch.Elapsed.TotalSeconds / Seconds, "share of one core");
+        report.Add("social-bytes", (transports.Sum(each => each.Received) - before) / (double)Seconds / Players, "bytes a second for each client");
     }
 }

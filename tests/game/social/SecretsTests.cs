@@ -1,61 +1,23 @@
 using System.Text;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Modes.Social;
-using Pelmora.Net;
 
 namespace Pelmora.Match;
 
 /// What reaches a client, byte for byte.
 public class SecretsTests
 {
-    /// Remembers all that its client is sent.
-    sealed class Tapped(ITransport real) : ITransport, ITransportEvents
-    {
-        ITransportEvents? listener;
-
-        public MemoryStream Heard { get; } = new();
-
-        public int Port => real.Port;
-        public bool Released => real.Released;
-        public bool Listen(System.Net.IPAddress address, ushort port) => real.Listen(address, port);
-        public bool Connect(string host, ushort port, byte[] request) => real.Connect(host, port, request);
-        public void Hurry(TimeSpan within) => real.Hurry(within);
-        public void Flush() => real.Flush();
-        public void Send(int link, Channel channel, ReadOnlySpan<byte> data) => real.Send(link, channel, data);
-        public void Close(int link, string reason) => real.Close(link, reason);
-        public int RoundTripMs(int link) => real.RoundTripMs(link);
-        public int WaitingBytes(int link) => real.WaitingBytes(link);
-        public void Dispose() => real.Dispose();
-
-        public void Poll(ITransportEvents events)
-        {
-            listener = events;
-            real.Poll(this);
-        }
-
-        public void Requested(int link, ReadOnlySpan<byte> request) => listener!.Requested(link, request);
-        public void Opened(int link) => listener!.Opened(link);
-        public void Closed(int link, LinkEnd end, string reason) => listener!.Closed(link, end, reason);
-
-        public void Received(int link, Channel channel, ReadOnlySpan<byte> data)
-        {
-            Heard.Write(data);
-            listener!.Received(link, channel, data);
-        }
-
-        public bool Knows(string text) => Heard.GetBuffer().AsSpan(0, (int)Heard.Length).IndexOf(Encoding.UTF8.GetBytes(text)) >= 0;
-    }
-
     /// Somebody alone in storage hears of a murder in the hall neither by body, nor by name, nor by what the dead one is now.
     [Fact]
     public void WhoSeesNothingReceivesNothing()
     {
         using var play = new SocialPlay(players: 0);
-        var taps = new Dictionary<Side, Tapped>();
+        var heard = new Dictionary<Side, MemoryStream>();
         foreach (var name in (string[])["Anna", "Boris", "Clara", "Dmitri", "Elena"])
         {
             var player = play.Station.Client();
-            player.Network.Settings.Transport = taps[player] = new(player.Network.Settings.Transport!);
+            var all = heard[player] = new();
+            player.Network.Settings.Transport = new Tap(player.Network.Settings.Transport!) { In = (_, data) => all.Write(data) };
             play.Players.Add(play.Station.Join(player, name));
         }
         play.Begin();
@@ -64,19 +26,21 @@ public class SecretsTests
         play.Place(new(-2, -1), impostor, victim, witness);
         play.Place(new(6, 3.5f), play.Crew[3]);
         play.Station.Seconds(5);
-        taps[lonely].Heard.SetLength(0);
-        taps[witness].Heard.SetLength(0);
+        heard[lonely].SetLength(0);
+        heard[witness].SetLength(0);
 
         var target = SocialPlay.Of(victim).Self;
         Assert.Equal("kill_completed", play.Do(impostor, context => new SocialKillCommand { Context = context, TargetHobrinId = target }).ReasonCode);
         play.Station.Seconds(2);
         var body = play.Server.Network.Spawned.Select(each => each.SceneObject.Get<SocialBody>()).Single(each => each is not null)!.BodyId;
 
-        Assert.True(taps[witness].Knows(body) && taps[witness].Knows(target));
-        Assert.True(taps[lonely].Heard.Length > 500);
-        Assert.False(taps[lonely].Knows(body));
+        Assert.True(Knows(witness, body) && Knows(witness, target));
+        Assert.True(heard[lonely].Length > 500);
+        Assert.False(Knows(lonely, body));
         foreach (var other in play.Players.Where(each => each != lonely))
-            Assert.False(taps[lonely].Knows(SocialPlay.Of(other).Self) || taps[lonely].Knows(other.Own!.PlayerName));
+            Assert.False(Knows(lonely, SocialPlay.Of(other).Self) || Knows(lonely, other.Own!.PlayerName));
         Assert.Single(lonely.Network.Spawned);
+
+        bool Knows(Side player, string text) => heard[player].GetBuffer().AsSpan(0, (int)heard[player].Length).IndexOf(Encoding.UTF8.GetBytes(text)) >= 0;
     }
 }

@@ -1,0 +1,46 @@
+using System.Net;
+using Pelmora.Net;
+
+namespace Pelmora.Match;
+
+/// Stands before a client's network and hears all that passes.
+sealed class Tap(ITransport real) : ITransport, ITransportEvents
+{
+    ITransportEvents? listener;
+
+    public Action<Channel, ReadOnlySpan<byte>> In { get; set; } = static (_, _) => { };
+    public Action<Channel, ReadOnlySpan<byte>> Out { get; set; } = static (_, _) => { };
+
+    public int Port => real.Port;
+    public bool Released => real.Released;
+    public bool Listen(IPAddress address, ushort port) => real.Listen(address, port);
+    public bool Connect(string host, ushort port, byte[] request) => real.Connect(host, port, request);
+    public void Hurry(TimeSpan within) => real.Hurry(within);
+    public void Flush() => real.Flush();
+    public void Close(int link, string reason) => real.Close(link, reason);
+    public int RoundTripMs(int link) => real.RoundTripMs(link);
+    public int WaitingBytes(int link) => real.WaitingBytes(link);
+    public void Dispose() => real.Dispose();
+
+    public void Send(int link, Channel channel, ReadOnlySpan<byte> data)
+    {
+        Out(channel, data);
+        real.Send(link, channel, data);
+    }
+
+    public void Poll(ITransportEvents events)
+    {
+        listener = events;
+        real.Poll(this);
+    }
+
+    public void Requested(int link, ReadOnlySpan<byte> request) => listener!.Requested(link, request);
+    public void Opened(int link) => listener!.Opened(link);
+    public void Closed(int link, LinkEnd end, string reason) => listener!.Closed(link, end, reason);
+
+    public void Received(int link, Channel channel, ReadOnlySpan<byte> data)
+    {
+        In(channel, data);
+        listener!.Received(link, channel, data);
+    }
+}
