@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Pelmora;
 
 /// Where the stations have floor, from the lower left to the upper right corner of each. The build reads this file, too:
-/// it draws floors, walls and doorways by it.
+/// it draws floors, walls and doorways by it. So does the agent that plays, to find its way.
 static class StationFloors
 {
     public static readonly (Vector2 Min, Vector2 Max)[]
