@@ -24,7 +24,7 @@ public sealed partial class SocialPlayer(AgentSession session)
     ulong phase;
     long moment;        // in meetings it takes its time, like a person
     string stop = "", suspect = "", found = "";
-    long leaves;
+    long begins, leaves, ready, strikes;
 
     /// The match's time, as the newest observation has it.
     public long Now { get; private set; }
@@ -79,7 +79,8 @@ public sealed partial class SocialPlayer(AgentSession session)
         else if (Now < repairedAt) await Go(default);
         else if (own.Alignment == SocialAlignment.Impostor)
         {
-            if (Now < own.KillReadyAtUnixMs || world.Hobrins is not [var prey]) await Tour();
+            if (ready != own.KillReadyAtUnixMs) (ready, strikes) = (own.KillReadyAtUnixMs, own.KillReadyAtUnixMs + Random.Shared.Next((int)match.KillCooldownMs));
+            if (Now < strikes || world.Hobrins is not [var prey]) await Tour();
             else if (await Reach(new(prey.X, prey.Y), match.KillDistance))
                 await Ask("kill", "", context => new SocialKillCommand { Context = context, TargetHobrinId = prey.HobrinId });
         }
@@ -97,17 +98,21 @@ public sealed partial class SocialPlayer(AgentSession session)
         else await Tour();
     }
 
-    /// From panel to panel, in no order that others could guess: to work where there is work for it, and else to look busy.
+    /// From panel to panel, in no order that others could guess, and not in a hurry: people play, too. Where there is no work for it,
+    /// it only looks busy.
     async Task Tour()
     {
         if (See<SocialOwnTasksObservation>("pelmora.social-tasks") is not { Tasks.Count: > 0 } list) return;
-        var open = list.Tasks.Where(task => list.ContributesToCrewProgress && !task.Completed && !refused.Contains(task.TaskId)).ToArray();
-        if (Now >= leaves || open.Length > 0 && !open.Any(task => task.TaskId == stop))
-            (stop, leaves) = (Random.Shared.GetItems(open.Length > 0 ? open : [.. list.Tasks], 1)[0].TaskId, long.MaxValue);
-        var next = list.Tasks.First(task => task.TaskId == stop);
-        if (!await Reach(new Vector2(next.ApproachX, next.ApproachY) + middle)) return;
-        if (open.Contains(next)) await Ask("work-task", stop, context => new SocialWorkTaskCommand { Context = context, TaskId = stop });
-        else if (leaves == long.MaxValue) leaves = Now + next.WorkDurationMs;
+        if (Now >= leaves) (stop, leaves) = (list.Tasks[Random.Shared.Next(list.Tasks.Count)].TaskId, long.MaxValue);
+        var task = list.Tasks.First(each => each.TaskId == stop);
+        if (!await Reach(new Vector2(task.ApproachX, task.ApproachY) + middle)) return;
+        if (leaves == long.MaxValue)
+        {
+            begins = Now + Random.Shared.Next((int)task.WorkDurationMs);
+            leaves = begins + task.WorkDurationMs;
+        }
+        if (Now >= begins && list.ContributesToCrewProgress && !task.Completed && !refused.Contains(stop))
+            await Ask("work-task", stop, context => new SocialWorkTaskCommand { Context = context, TaskId = stop });
     }
 
     /// Takes the step that the work asks for, when its time has come.
