@@ -175,6 +175,7 @@ public sealed partial class QuarnVillage
     {
         if (!View.UpdateView(dt, keys)) return;
         if (netHeadlessWorld || PlainView || dt == 0) Scenery.PoseStanding(everything: true);
+        Figures.TurnGeometry();
         if (dt == 0 && !PlainView) FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
 

@@ -1,7 +1,7 @@
 namespace Pelmora.Village;
 
 /// Figures with the materials of their textures, one for each texture.
-public sealed class DrawnFigures : VillageFigures
+public class DrawnFigures : VillageFigures
 {
     const int Flame = 3, WhollyAglow = 5;
 
@@ -113,7 +113,6 @@ public sealed class DrawnFigures : VillageFigures
         var material = new Material(assets.inkShader);
         var values = material.Values;
         material.Texture = sheet;
-        values.Set("_QuarnJoinery", assets.joinery);
         values.Set("_QuarnLight", assets.lanternLight.Texture);
         values.Set("_WorldToLight", new Vector4((float)map.pixelsPerUnit / map.width, (float)map.pixelsPerUnit / map.height, 0, 1));
         values.Set("_LightResponse", sheet == assets.ground.Texture ? 1 : 0.21f);
