@@ -15,6 +15,7 @@ public sealed partial class QuarnVillage
         if (!Built) return;
         ReadClock();
         var (time, dt, keys) = (Clock.Now, Clock.Delta, App.Input.Keyboard);
+        Phone?.UpdateMobileResolution();
         Touch?.PollMobileControls();
         if (PlainView)
         {

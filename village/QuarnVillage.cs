@@ -74,6 +74,7 @@ public sealed partial class QuarnVillage : Component
     /// Only on handhelds.
     public TouchLayouts? Touch { get; private set; }
     public TouchDrawing? TouchDrawing { get; private set; }
+    public PhoneWorld? Phone { get; private set; }
 
     protected override void OnStart()
     {
@@ -84,6 +85,8 @@ public sealed partial class QuarnVillage : Component
             {
                 Touch = new(this);
                 TouchDrawing = new(Touch, Hud.Kit);
+                Phone = new(this);
+                if (App.HasGraphics) StartRoutine(Phone.CheckMobileWorldRendering(App.Graphics.ReadScreen));
             }
             Built = true;
         }
@@ -119,6 +122,7 @@ public sealed partial class QuarnVillage : Component
         {
             Touch.Input.Clear();
             Hud.Kit.MobileTouchActive = false;
+            Phone?.ReleaseMobileResolution();
         }
         Online.NetForget();
         if (Built) WatchInk.ReleaseWatchGraphics();

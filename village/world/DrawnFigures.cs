@@ -13,13 +13,14 @@ public class DrawnFigures : VillageFigures
     readonly Dictionary<int, Sprite> glows = [];
     readonly Graphics graphics;
     Sprite? trackedPose;
+    Shader inkShader;
     int pictures;
     bool trackedFlip;
 
     public DrawnFigures(VillageView view, SceneObject renderedVillage, VillageAssets assets, VillageLibrary library, Layout map, QuarnFlatVillage? flatView)
         : base(view, renderedVillage)
     {
-        (this.assets, this.library, this.map, this.flatView) = (assets, library, map, flatView);
+        (this.assets, this.library, this.map, this.flatView, inkShader) = (assets, library, map, flatView, assets.inkShader);
         graphics = renderedVillage.Scene.App.Graphics;
         foreach (var name in Covers) solidSheets.Add(library[name].still.Texture);
         foreach (var name in Facades) facades.Add(library[name].still.Texture);
@@ -62,6 +63,12 @@ public class DrawnFigures : VillageFigures
             glow.Enabled = false;
             glow.Sprite = Glow(radius);
         });
+    }
+
+    public override void UseShader(Shader shader)
+    {
+        inkShader = shader;
+        foreach (var material in materials.Values) material.Shader = shader;
     }
 
     public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", WhollyAglow);
@@ -110,7 +117,7 @@ public class DrawnFigures : VillageFigures
     Material MaterialOf(Texture sheet)
     {
         if (materials.TryGetValue(sheet, out var known)) return known;
-        var material = new Material(assets.inkShader);
+        var material = new Material(inkShader);
         var values = material.Values;
         material.Texture = sheet;
         values.Set("_QuarnLight", assets.lanternLight.Texture);

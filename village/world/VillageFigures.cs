@@ -34,6 +34,9 @@ public class VillageFigures(VillageView view, SceneObject renderedVillage)
     /// The view has turned round what is solid.
     public virtual void TurnGeometry() { }
 
+    /// From now on everything is drawn with this shader.
+    public virtual void UseShader(Shader shader) { }
+
     /// A soft ring of light on a drawing, `above` its foot; nobody needs it where nothing is seen.
     public virtual SpriteRenderer? PlaceGlow(SpriteRenderer on, Vector2 above, int radius) => null;
 
