@@ -113,7 +113,8 @@ public sealed partial class QuarnVillage : Component
         if (!Built || has) return;
         Touch?.Input.Clear();
         Hud.ForgetHudPress();
-        Council.CloseCouncilDraft();
+        // The phone's own keyboard takes the focus, too.
+        if (!Hud.Writing.Opened) Council.CloseCouncilDraft();
     }
 
     protected override void OnDestroy()
