@@ -16,13 +16,37 @@ public class TouchTests
         return (tiny, new(tiny));
     }
 
+    /// Nothing of it is loaded, made or asked, and the keys and the mouse are the player's.
     [Fact]
     public void A_desktop_has_no_touch_at_all()
     {
-        using var tiny = new TinyVillage();
-        Assert.Equal((null, null, null), (tiny.Village.Touch, tiny.Village.Phone, tiny.Village.TouchDrawing));
+        var loaded = new List<string>();
+        using var tiny = new TinyVillage(resources: it =>
+        {
+            Watch<Texture>("QuarnFlat/Hearth/Thumbstick", "QuarnFlat/Village/joinery");
+            Watch<Shader>("QuarnFlat/MobileVillageDisplay", "QuarnFlat/MobileVillageInk", "QuarnFlat/Village/Relief");
+            Watch<byte[]>("QuarnFlat/Village/relief");
+
+            void Watch<T>(params string[] paths) where T : class
+            {
+                foreach (var path in paths)
+                    it.Register<T>(path, () =>
+                    {
+                        loaded.Add(path);
+                        return null!;
+                    });
+            }
+        });
+        var (village, keys, mouse) = (tiny.Village, tiny.App.Input.Keyboard!, tiny.App.Input.Mouse!);
+        mouse.Move(new(300, 200));
+        keys.Press(Key.D);
+        tiny.Tick(20);
+        Assert.True(village.Cast.Acting.feet.X > 410);
+        Assert.Equal((new Vector2(300, 200), true), (mouse.Position, keys.Held(Key.D)));
+        Assert.Empty(loaded);
+        Assert.Equal((null, null, null), (village.Touch, village.Phone, village.TouchDrawing));
         Assert.Equal((null, null), (tiny.App.Input.Touchscreen, tiny.App.Input.ScreenKeyboard));
-        Assert.False(tiny.Village.Hud.Kit.MobileTouchActive);
+        Assert.Equal((null, false), (village.villageCamera.Target, village.Hud.Kit.MobileTouchActive));
     }
 
     /// In the village as it is shipped, from the first touch to the dawn that decides, and on to the next watch.
