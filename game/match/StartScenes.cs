@@ -25,6 +25,8 @@ public static class StartScenes
         PelmoraUI.Register(app);
         HobrinControlController.Register(app);
         SocialAudit.Register(app);
+        UICompatibilityProbe.Register(app);
+        RenderedUIEvidence.Register(app);
     }
 
     /// Which of them this program starts with when nobody names one.
