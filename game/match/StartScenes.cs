@@ -24,6 +24,9 @@ public static class StartScenes
         AtmosphericPresentationHost.Register(app);
         PelmoraUI.Register(app);
         HobrinControlController.Register(app);
+        SocialAudit.Register(app);
+        UICompatibilityProbe.Register(app);
+        RenderedUIEvidence.Register(app);
     }
 
     /// Which of them this program starts with when nobody names one.
