@@ -1,3 +1,5 @@
+using Pelmora.Village;
+
 namespace Pelmora.Forge.Village;
 
 /// A drawing of the game: frames of one size on one sheet, and the clips that name them. The first frame is the resting picture.
@@ -8,11 +10,20 @@ sealed class Drawing(string name)
     readonly List<Cel> frames = [];
     readonly List<(string Name, int Start, int Count, double Seconds)> clips = [];
     int left, top, width, height;
+    bool covers;
+    Surface surface;
 
     public string Name => name;
     public Cel First => frames[0];
     public int Columns => Math.Min(frames.Count, Math.Max(1, Widest / Width));
     int Width { get { Measure(); return width; } }
+
+    /// What it is to light and to those who walk there.
+    public Drawing Is(Surface what, bool solid = false)
+    {
+        (surface, covers) = (what, solid);
+        return this;
+    }
 
     public Drawing Still(Cel cel)
     {
@@ -50,7 +61,7 @@ sealed class Drawing(string name)
         Measure();
         return new
         {
-            name, width, height, columns = Columns, frameCount = frames.Count, pivotX = -left, pivotY = -top,
+            name, width, height, columns = Columns, frameCount = frames.Count, pivotX = -left, pivotY = -top, covers, surface = (int)surface,
             clips = clips.Select(clip => new { name = clip.Name, start = clip.Start, count = clip.Count, seconds = clip.Seconds }),
         };
     }

@@ -49,13 +49,6 @@ sealed class Map
 
     public Line[] Lines(string kind) => [.. rows[kind].Select(cells => new Line([.. cells.Select(Numbers)]))];
 
-    /// The ground that a drawing covers round its place: left, back, right, front.
-    public double[] GroundBox(string drawing)
-    {
-        var cells = rows["wall"].First(row => row.Contains(drawing));
-        return Numbers(cells[Array.IndexOf(cells, drawing) + 1]);
-    }
-
     public int Width => int.Parse(rows["size"].First()[0], CultureInfo.InvariantCulture);
     public int Height => int.Parse(rows["size"].First()[1], CultureInfo.InvariantCulture);
 
@@ -63,8 +56,6 @@ sealed class Map
     public (int X, int Y) Start => Point(rows["road"].First()[0]);
 
     public double[][] Boxes(string kind) => [.. rows[kind].SelectMany(cells => cells).Select(Numbers)];
-
-    public bool HasGroundBox(string drawing) => rows["wall"].Any(row => row.Contains(drawing));
 
     public IEnumerable<Placement> Placements() =>
         from cells in rows["put"]

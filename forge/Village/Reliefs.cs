@@ -1,4 +1,5 @@
 using System.Text;
+using Pelmora.Village;
 
 namespace Pelmora.Forge.Village;
 
@@ -14,8 +15,6 @@ sealed class Reliefs : Product
     /// So much of a pixel keeps the neighbours on the sheet away from an edge.
     const double Edge = 0.03;
 
-    static readonly string[] Flat = ["Landing", "QuarnStones"];
-
     readonly Dictionary<string, (int X, int Y)> places = [];
     readonly List<(Cel Paint, int X, int Y)> joinery = [];
     int nextX, nextY, rowHeight;
@@ -24,7 +23,7 @@ sealed class Reliefs : Product
 
     public override void Make(Output output)
     {
-        var solids = Houses.All.Concat(Things.All).Where(each => !Flat.Contains(each.Key)).Select(each => (each.Key, (Solid[])[each.Value()]))
+        var solids = Houses.All.Concat(Things.All).Where(each => each.Surface != Surface.Walked).Select(each => (each.Name, (Solid[])[each.Build!()]))
             .Append(("Footbridge", Parts(Things.Footbridge()))).Append(("RepairBridge", Parts(Things.RepairBridge(true)))).ToList();
         using var bytes = new MemoryStream();
         using (var file = new BinaryWriter(bytes, Encoding.UTF8))

@@ -1,3 +1,5 @@
+using Pelmora.Village;
+
 namespace Pelmora.Forge.Village;
 
 /// The drawings that belong to the village itself; a room server reads them, too.
@@ -6,6 +8,14 @@ static class SceneDrawings
     static readonly string[] WindPlants = ["Herbs", "MeadowGrass", "SilverGrass", "Sedge", "Reeds", "Briar"];
 
     static readonly Art things = new("things.txt"), plants = new("plants.txt"), scenery = new("scenery.txt"), beasts = new("beasts.txt"), items = new("items.txt");
+
+    /// What is neither grown from leaves nor made of boards.
+    public static readonly Scenery[] Upright =
+    [
+        new("Boulder", Boulder, [-9, -8, 9, 0]),
+        new("GraveMarker", () => scenery.Cel("GraveMarker"), [-4, -4, 4, 0]),
+        new("BarleySheaf", () => plants.Cel("Sheaf").Outlined().Shadow(6, 2), [-5, -4, 5, 0]),
+    ];
 
     public static IEnumerable<Drawing> All =>
     [
@@ -39,22 +49,22 @@ static class SceneDrawings
             .Clip("Gather", 0.4, Small("HareGather", 5)),
         .. ((string[])["Robin", "Tit", "Magpie"]).Select(bird => new Drawing(bird)
             .Clip("Perch", 1, Small(bird, 3)).Clip("Flight", 0.09, scenery.Cel(bird + "Up").Outlined(), scenery.Cel(bird + "Down").Outlined()).Clip("Hop", 0.15, Small(bird, 3), Raised(Small(bird, 2), 2))),
-        new Drawing("Glowworm").Clip("Drift", 0.3, scenery.Cel("Worm0"), scenery.Cel("Worm1"), scenery.Cel("Worm2"), scenery.Cel("Worm1")),
+        new Drawing("Glowworm").Is(Surface.Glow).Clip("Drift", 0.3, scenery.Cel("Worm0"), scenery.Cel("Worm1"), scenery.Cel("Worm2"), scenery.Cel("Worm1")),
         new Drawing("WinterBreath").Clip("Exhale", 0.25, Row(scenery, "Breath", 4)),
     ];
 
     static Drawing[] Fixtures =>
     [
-        new Drawing("OilTorch").Clip("Unlit", 1, things.Cel("Torch")).Clip("Lit", 0.1, Row(things, "Torch", 4)),
-        new Drawing("LampPost").Clip("Unlit", 1, things.Cel("Lamp")).Clip("Lit", 1, things.Cel("LampLit")),
-        new Drawing("RuneCairn")
+        new Drawing("OilTorch").Is(Surface.Fire, solid: true).Clip("Unlit", 1, things.Cel("Torch")).Clip("Lit", 0.1, Row(things, "Torch", 4)),
+        new Drawing("LampPost").Is(Surface.Front, solid: true).Clip("Unlit", 1, things.Cel("Lamp")).Clip("Lit", 1, things.Cel("LampLit")),
+        new Drawing("RuneCairn").Is(Surface.Altar)
             .Clip("Empty", 1, Carved(Ink.Slate))
             .Clip("Lit", 0.4, Carved(Ink.Jade), Carved(Ink.Snow), Carved(Ink.Jade), Carved(Ink.Shoal))
             .Clip("Taken", 0.12, Carved(Ink.Snow), Carved(Ink.Jade), Carved(Ink.Shoal), Carved(Ink.River))
             .Clip("Fall", 0.2, Carved(Ink.Slate), Stone("RuneLeans"), Stone("RuneSinks"), Stone("RuneLies"))
             .Clip("Remains", 1, Stone("RuneLies")),
-        new Drawing("RepairBridge").Clip("Broken", 1, Whole(Things.RepairBridge(true))).Clip("Repaired", 1, Whole(Things.RepairBridge(false))),
-        new Drawing("Belfry").Clip("Still", 1, Houses.Belfry(0).Seen(0)).Clip("Ring", 0.28, ((int[])[0, -1, 0, 1]).Select(swing => Houses.Belfry(swing).Seen(0))),
+        new Drawing("RepairBridge").Is(Surface.Walked).Clip("Broken", 1, Whole(Things.RepairBridge(true))).Clip("Repaired", 1, Whole(Things.RepairBridge(false))),
+        new Drawing("Belfry").Is(Surface.Plain, solid: true).Clip("Still", 1, Houses.Belfry(0).Seen(0)).Clip("Ring", 0.28, ((int[])[0, -1, 0, 1]).Select(swing => Houses.Belfry(swing).Seen(0))),
     ];
 
     static IEnumerable<Drawing> Plants
@@ -97,14 +107,9 @@ static class SceneDrawings
     {
         get
         {
-            foreach (var (name, house) in Houses.All)
-                if (name != "Belfry") yield return new Drawing(name).Still(house().Seen(0));
-            foreach (var tree in (string[])["Fir", "BentFir", "Birch", "Oak", "Willow"]) yield return new Drawing(tree).Still(Trees.Draw(tree));
-            foreach (var (name, thing) in Things.All) yield return new Drawing(name).Still(thing().Seen(0));
-            yield return new Drawing("Footbridge").Still(Whole(Things.Footbridge()));
-            yield return new Drawing("Boulder").Still(Boulder());
-            yield return new Drawing("GraveMarker").Still(scenery.Cel("GraveMarker"));
-            yield return new Drawing("BarleySheaf").Still(plants.Cel("Sheaf").Outlined().Shadow(6, 2));
+            foreach (var each in Houses.All.Concat(Trees.All).Concat(Things.All).Concat(Upright))
+                if (each.Name != "Belfry") yield return new Drawing(each.Name).Is(each.Surface, each.Covers).Still(each.Draw());
+            yield return new Drawing("Footbridge").Is(Surface.Walked).Still(Whole(Things.Footbridge()));
         }
     }
 
