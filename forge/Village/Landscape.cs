@@ -4,7 +4,7 @@ using Pelmora.Village;
 namespace Pelmora.Forge.Village;
 
 /// One thing that the village places: a drawing, its clip and the point on which it stands.
-sealed record Placement(string Asset, string Clip, int X, int Y, bool Flip = false);
+sealed record Placed(string Asset, string Clip, int X, int Y, bool Flip = false);
 
 /// The written map with everything that grows between its places.
 sealed class Landscape
@@ -23,7 +23,7 @@ sealed class Landscape
     readonly double[][] fords, fields;
     readonly List<double[]> walls;
     readonly List<Vector2> free;
-    readonly Dictionary<(int, int), List<Placement>> trees = [];
+    readonly Dictionary<(int, int), List<Placed>> trees = [];
 
     public Landscape(Map map)
     {
@@ -50,10 +50,10 @@ sealed class Landscape
     }
 
     public Map Map { get; }
-    public List<Placement> Placements { get; } = [];
+    public List<Placed> Placements { get; } = [];
 
     /// The ground that a placed drawing closes, if it does.
-    public static double[]? Box(Placement placement) =>
+    public static double[]? Box(Placed placement) =>
         Scenery.Of(placement.Asset)?.Ground is { } box ? [placement.X + box[0], placement.Y + box[1], placement.X + box[2], placement.Y + box[3]] : null;
 
     /// Two behind the windows of each house, one in each lamp post.

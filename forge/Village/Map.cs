@@ -57,12 +57,12 @@ sealed class Map
 
     public double[][] Boxes(string kind) => [.. rows[kind].SelectMany(cells => cells).Select(Numbers)];
 
-    public IEnumerable<Placement> Placements() =>
+    public IEnumerable<Placed> Placements() =>
         from cells in rows["put"]
         let name = cells[0].Split(':')
         from place in cells.Skip(1)
         let at = Point(place)
-        select new Placement(name[0], name.Length > 1 ? name[1] : "", at.X, at.Y);
+        select new Placed(name[0], name.Length > 1 ? name[1] : "", at.X, at.Y);
 
     public IEnumerable<(int X, int Y, string Zone)> Clearings() =>
         from cells in rows["zone"]

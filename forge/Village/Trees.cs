@@ -12,7 +12,11 @@ static class Trees
 
     public static readonly Scenery[] All =
     [
-        new("Fir", () => Fir(0), [-5, -5, 5, 1]), new("BentFir", () => Fir(9), [-5, -5, 5, 1]), new("Birch", Birch, [-4, -4, 4, 1]), new("Oak", Oak, [-8, -7, 8, 1]), new("Willow", Willow, [-8, -7, 8, 1]),
+        new("Fir", () => Fir(0), [-5, -5, 5, 1]),
+        new("BentFir", () => Fir(9), [-5, -5, 5, 1]),
+        new("Birch", Birch, [-4, -4, 4, 1]),
+        new("Oak", Oak, [-8, -7, 8, 1]),
+        new("Willow", Willow, [-8, -7, 8, 1]),
     ];
 
     static Cel Birch()

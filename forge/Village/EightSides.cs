@@ -4,7 +4,7 @@ using Pelmora.Village;
 namespace Pelmora.Forge.Village;
 
 /// Houses and things as they look from the eight bearings: eight cels for each moment, all from the same boards.
-sealed class FlatAlbums : Product
+sealed class EightSides : Product
 {
     const string Buildings = "QuarnFlat/Buildings/", Objects = "QuarnFlat/Objects/";
 

@@ -3,7 +3,7 @@ using Pelmora.Village;
 namespace Pelmora.Forge.Village;
 
 /// A drawing of the game: frames of one size on one sheet, and the clips that name them. The first frame is the resting picture.
-sealed class Drawing(string name)
+sealed class CelSheet(string name)
 {
     const int Widest = 1024;
 
@@ -19,20 +19,20 @@ sealed class Drawing(string name)
     int Width { get { Measure(); return width; } }
 
     /// What it is to light and to those who walk there.
-    public Drawing Is(Surface what, bool solid = false)
+    public CelSheet Is(Surface what, bool solid = false)
     {
         (surface, covers) = (what, solid);
         return this;
     }
 
-    public Drawing Still(Cel cel)
+    public CelSheet Still(Cel cel)
     {
         frames.Add(cel);
         return this;
     }
 
     /// <param name="seconds">How long each frame stays.</param>
-    public Drawing Clip(string clip, double seconds, params IEnumerable<Cel> cels)
+    public CelSheet Clip(string clip, double seconds, params IEnumerable<Cel> cels)
     {
         var start = frames.Count;
         frames.AddRange(cels);
@@ -41,7 +41,7 @@ sealed class Drawing(string name)
     }
 
     /// Four clips, one for each way to face: "WalkNorth" …
-    public Drawing Round(string clip, double seconds, Func<Facing, IEnumerable<Cel>> draw)
+    public CelSheet Round(string clip, double seconds, Func<Facing, IEnumerable<Cel>> draw)
     {
         foreach (var facing in (Facing[])[Facing.North, Facing.East, Facing.South, Facing.West]) Clip(clip + facing, seconds, draw(facing));
         return this;
