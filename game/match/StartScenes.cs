@@ -26,6 +26,7 @@ public static class StartScenes
         PelmoraUI.Register(app);
         HobrinControlController.Register(app);
         BroadcastClientController.Register(app);
+        SocialAudit.Register(app);
     }
 
     /// Which of them this program starts with when nobody names one.
