@@ -166,7 +166,7 @@ public sealed class Graphics
         if (Sun is { } sun && list.FillCasters(renderers) is var casters && sun.Misses(casters))
         {
             Device.Draw(sun.See(Globals), casters, shadow ??= app.Resources.Load<Material>("Engine/Shadow"));
-            sun.TellDrawn();
+            sun.Finish();
         }
         for (var i = 0; i < cameras.Count; i++)
         {

@@ -27,6 +27,8 @@ public static class StartScenes
         HobrinControlController.Register(app);
         BroadcastClientController.Register(app);
         SocialAudit.Register(app);
+        UICompatibilityProbe.Register(app);
+        RenderedUIEvidence.Register(app);
     }
 
     /// Which of them this program starts with when nobody names one.
