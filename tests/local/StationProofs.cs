@@ -61,7 +61,7 @@ public sealed class StationProofs : IAsyncDisposable
         var kill = JsonDocument.Parse(File.ReadAllText(Path.Combine(pictures, "presentation-01.json"))).RootElement;
         Assert.Equal(("completed", 5), (kill.GetProperty("status").GetString(), kill.GetProperty("frames").GetArrayLength()));
 
-        void Join(string name, params string[] options) => Play(room, name, new() { ["HOBRIN_BRIDGE_TOKEN"] = token, ["SDL_VIDEO_DRIVER"] = "offscreen" },
+        void Join(string name, params string[] options) => Play(room, name, new() { ["HOBRIN_BRIDGE_TOKEN"] = token, ["SDL_VIDEO_DRIVER"] = "offscreen", ["SDL_AUDIO_DRIVER"] = "dummy" },
             ["--control-mode", "hobrin", "--hobrin-endpoint", address, "--social-privacy-report", PathOf(name), .. options]);
     }
 
@@ -83,9 +83,11 @@ public sealed class StationProofs : IAsyncDisposable
 
     void Play(string room, string name, Dictionary<string, string> variables, params string[] options)
     {
+        var data = Directory.CreateDirectory(Path.Combine(folder, "data", name)).FullName;
+        File.WriteAllText(Path.Combine(data, "preferences.json"), """{"Pelmora.TutorialSeen":1}""");
         var log = TextWriter.Synchronized(new StreamWriter(Path.Combine(folder, name + ".log")) { AutoFlush = true });
         clients.Add(GameProgram.At(PlayTests.Game)(
-            ["--data", Path.Combine(folder, "data", name), "--api-url", platform!.Address, "--auto-room", room, "--player-name", name, .. options],
+            ["--data", data, "--api-url", platform!.Address, "--auto-room", room, "--player-name", name, .. options],
             variables, log.WriteLine, end.Token));
     }
 
