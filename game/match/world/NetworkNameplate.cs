@@ -10,7 +10,7 @@ namespace Pelmora.Match;
 public sealed class NetworkNameplate : Component
 {
     /// More letters than these are written smaller, so that first and last name fit.
-    const int LongName = 9;
+    public const int LongName = 9;
 
     static readonly Vector3 aboveHead = new(0, 1.1f, 0);
 

@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Pelmora;
 
 /// Where the stations have floor, from the lower left to the upper right corner of each. The build reads this file, too:
-/// it draws floors, walls and doorways by it.
+/// it draws floors, walls and doorways by it. The ways belong here, too: who moves a wall sees what leads past it.
 static class StationFloors
 {
     public static readonly (Vector2 Min, Vector2 Max)[]
@@ -24,4 +24,17 @@ static class StationFloors
             (new(3.3f, -5.3f), new(4.3f, 0.2f)),
             (new(3.3f, -8.4f), new(7, -5.3f)),      // storage
         ];
+
+    /// Points of the social station, each for the feet of a character, and between which of them the way is straight and free.
+    public static readonly (string Id, Vector2 At)[] SocialPoints =
+    [
+        ("hall", new(0, -1.5f)), ("hall-east", new(2.8f, 0.3f)), ("hall-south", new(0, -3.5f)), ("engineering", new(0, -7)),
+        ("east", new(3.8f, 0.3f)), ("security-door", new(6.44f, 0.3f)), ("security", new(6.44f, 2.8f)),
+        ("storage-door", new(3.8f, -6.3f)), ("storage", new(5, -6.9f)),
+    ];
+    public static readonly (string From, string To)[] SocialWays =
+    [
+        ("hall", "hall-east"), ("hall", "hall-south"), ("hall-south", "engineering"), ("hall-east", "east"),
+        ("east", "security-door"), ("security-door", "security"), ("east", "storage-door"), ("storage-door", "storage"),
+    ];
 }
