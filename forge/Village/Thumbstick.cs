@@ -26,7 +26,7 @@ static class Thumbstick
                 var edge = Math.Min(Math.Min(across, down), across + down - 3);
                 sheet[x + u, y + v] = edge == 0 ? Ink
                     : edge == 1 ? pressed ? Gold : v < h / 2 ? Rim : Leather
-                    : pressed ? Sunk : v >= h - 4 ? Ink : Base;
+                    : pressed ? Sunk : v >= h - 3 ? Ink : Base;
             }
     }
 

@@ -1,7 +1,7 @@
 namespace Pelmora.Village;
 
 /// Figures with the materials of their textures, one for each texture.
-public sealed class DrawnFigures : VillageFigures
+public class DrawnFigures : VillageFigures
 {
     const int Flame = 3, WhollyAglow = 5;
 
@@ -13,13 +13,14 @@ public sealed class DrawnFigures : VillageFigures
     readonly Dictionary<int, Sprite> glows = [];
     readonly Graphics graphics;
     Sprite? trackedPose;
+    Shader inkShader;
     int pictures;
     bool trackedFlip;
 
     public DrawnFigures(VillageView view, SceneObject renderedVillage, VillageAssets assets, VillageLibrary library, Layout map, QuarnFlatVillage? flatView)
         : base(view, renderedVillage)
     {
-        (this.assets, this.library, this.map, this.flatView) = (assets, library, map, flatView);
+        (this.assets, this.library, this.map, this.flatView, inkShader) = (assets, library, map, flatView, assets.inkShader);
         graphics = renderedVillage.Scene.App.Graphics;
         foreach (var name in Covers) solidSheets.Add(library[name].still.Texture);
         foreach (var name in Facades) facades.Add(library[name].still.Texture);
@@ -62,6 +63,12 @@ public sealed class DrawnFigures : VillageFigures
             glow.Enabled = false;
             glow.Sprite = Glow(radius);
         });
+    }
+
+    public override void UseShader(Shader shader)
+    {
+        inkShader = shader;
+        foreach (var material in materials.Values) material.Shader = shader;
     }
 
     public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", WhollyAglow);
@@ -110,10 +117,9 @@ public sealed class DrawnFigures : VillageFigures
     Material MaterialOf(Texture sheet)
     {
         if (materials.TryGetValue(sheet, out var known)) return known;
-        var material = new Material(assets.inkShader);
+        var material = new Material(inkShader);
         var values = material.Values;
         material.Texture = sheet;
-        values.Set("_QuarnJoinery", assets.joinery);
         values.Set("_QuarnLight", assets.lanternLight.Texture);
         values.Set("_WorldToLight", new Vector4((float)map.pixelsPerUnit / map.width, (float)map.pixelsPerUnit / map.height, 0, 1));
         values.Set("_LightResponse", sheet == assets.ground.Texture ? 1 : 0.21f);
