@@ -56,6 +56,7 @@ public sealed class SocialAvatarArt : Component
         (animator, renderer, motionView) = (visual.Get<SpriteAnimator>(), visual.Get<SpriteRenderer>(), visual.Get<CharacterAnimationView>());
         (previousController, previousMaterial) = (animator?.Frames, renderer?.Material);
         (originalScale, restingRotation) = (visual.LocalScale, visual.LocalRotation);
+        OnLateUpdate(); // the first one comes after the first picture
     }
 
     protected override void OnLateUpdate()
