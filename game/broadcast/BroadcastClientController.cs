@@ -4,6 +4,7 @@ using Hobrin;
 using Pelmora.Engine;
 using Pelmora.Match;
 using Pelmora.Net;
+using Pelmora.Presentation;
 
 namespace Pelmora.Broadcast;
 
@@ -20,6 +21,7 @@ public sealed class BroadcastClientController : Component
     BridgeEndpoint? endpoint;
     double retryAt;
     int retries;
+    bool entered;
 
     /// An admission by hand, instead of asking the lobby. Its fields are the keys of the JSON text.
     public sealed record ObserverAdmission
@@ -42,7 +44,7 @@ public sealed class BroadcastClientController : Component
 
     public static bool ValidRoomCode(string? code) => code is { Length: 6 } && code.All(static letter => letter is >= 'A' and <= 'Z' or >= '0' and <= '9');
 
-    protected override void OnStart() => StartRoutine(Enter());
+    protected override void OnStart() => StartRoutine(Watch());
 
     protected override void OnUpdate()
     {
@@ -66,6 +68,16 @@ public sealed class BroadcastClientController : Component
         bridge?.Abort();
         bridge?.Dispose();
         adapter?.Dispose();
+    }
+
+    /// Meanwhile the lobby offers nothing; when nothing comes of it, it says so.
+    IEnumerator<IWait> Watch()
+    {
+        var lobby = App.Scenes.First<LobbyMenuView>();
+        if (lobby is not null) (lobby.Busy, lobby.Status) = (true, "Connecting…");
+        House.Expect(App, SocialStation.Pictures);
+        yield return StartRoutine(Enter());
+        if (lobby is not null && !entered) (lobby.Busy, lobby.Status) = (false, "This match can't be watched.");
     }
 
     IEnumerator<IWait> Enter()
@@ -108,6 +120,7 @@ public sealed class BroadcastClientController : Component
             lobbyId = room.lobbyId, roomCode = room.roomCode, gameMode = room.gameMode, host = room.publicHost, port = room.gamePort, joinTicket = ticket!,
         }, claims);
         if (session.SceneObject.Get<BroadcastViewPresenter>() is null) session.SceneObject.Add<BroadcastViewPresenter>();
+        entered = true;
     }
 
     /// An admission for another room than the one asked for is refused.

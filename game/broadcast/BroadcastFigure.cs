@@ -36,6 +36,7 @@ sealed class BroadcastFigure : ICharacterMotionState
         Name = PelmoraUI.Text(first.DisplayName, "world-label player-nameplate", layer);
         Name.Classes.Set("long", first.DisplayName.Length > NetworkNameplate.LongName);
         Name.Tooltip = first.DisplayName;
+        (Name.Style.Position, Name.Style.Width) = (Position.Absolute, NameplateLayoutRules.Width);
     }
 
     public Label? Name { get; }

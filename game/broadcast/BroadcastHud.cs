@@ -7,7 +7,7 @@ using Pelmora.Shell;
 namespace Pelmora.Broadcast;
 
 /// What a spectator reads around the picture: the state of the match, what was noticed, and whom the camera can follow.
-sealed class BroadcastHud
+public sealed class BroadcastHud
 {
     const int Notes = 3;
 

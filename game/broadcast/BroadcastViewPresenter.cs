@@ -15,7 +15,7 @@ public sealed partial class BroadcastViewPresenter : Component
 {
     const int MostAttacks = 256;
     const long LongestFall = 640;
-    const float Depth = -10;
+    const float Depth = -10, LabelRise = 12;
 
     static readonly Vector3 aboveHead = new(0, 1.1f, 0);
 
@@ -78,7 +78,7 @@ public sealed partial class BroadcastViewPresenter : Component
             motion.Applied();
         }
         Animate(Applied.Camera);
-        ArrangeLabels();
+        ArrangeLabels(main);
         motion.SaveInTime(session);
     }
 
@@ -171,15 +171,20 @@ public sealed partial class BroadcastViewPresenter : Component
         foreach (var body in bodies.Values) body.Animate(now, eye);
     }
 
-    void ArrangeLabels()
+    /// Everybody in the view has his name, if need be at the edge of the screen.
+    void ArrangeLabels(Camera eye)
     {
-        if (PelmoraUI.WorldLayer is not { Attached: true } layer) return;
+        if (PelmoraUI.WorldLayer is not { Tree: { } tree } layer) return;
         var count = 0;
         foreach (var figure in hobrins.Values)
         {
-            if (figure.Name is not { } name || count == labels.Length) continue;
-            PelmoraUI.WorldLabel(name, figure.Feet + aboveHead, NameplateLayoutRules.Width);
-            labels[count] = new() { Id = figure.Order, SourceIndex = count, X = name.Style.Left.Value, Y = name.Style.Top.Value };
+            if (figure.Name is null || count == labels.Length) continue;
+            var seen = eye.ToScreen(figure.Feet + aboveHead);
+            labels[count] = new()
+            {
+                Id = figure.Order, SourceIndex = count,
+                X = seen.X / tree.Scale - NameplateLayoutRules.Width / 2, Y = (App.Window.Height - seen.Y) / tree.Scale - LabelRise,
+            };
             labelSources[count++] = figure;
         }
         NameplateLayoutRules.Arrange(labels, count, layer.ContentRect.Width, layer.ContentRect.Height);
