@@ -18,6 +18,7 @@ static class Match
         if (SocialServer.Serve()) return;
         SocialServer.Run(report);
         SocialMatch.Run(report);
+        Views.Run(report);
         Tick(report);
         StationTick(report);
         foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);

@@ -2,6 +2,7 @@ using Google.Protobuf;
 using Hobrin;
 using Hobrin.Protocol.Core.V1;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 using Pelmora.Modes.Social;
 
 namespace Pelmora.Agents;
@@ -61,7 +62,7 @@ sealed class PelmoraSocialBindings(PelmoraGameAdapter game)
 
         void Observation<T>(string name, string description, Func<NetworkSocialMatch, T?> read) where T : class, IMessage<T>, new() =>
             registry.RegisterObservation("pelmora." + name, description,
-                _ => game.HasFreshState && game.Social is { HasOwnState: true } match ? read(match) : null);
+                _ => game.HasFreshState && game.Social is { HasOwnState: true } match ? Shown(read(match)) : null);
 
         void Request<T>(string name) where T : class, IMessage<T>, new() =>
             Command<T>(name, $"Request {name} through authoritative life, phase, permission and physical validation.");
@@ -75,6 +76,7 @@ sealed class PelmoraSocialBindings(PelmoraGameAdapter game)
 
     public void Publish(IMessage message)
     {
+        Shown(message);
         if (game.Social is not { } match) return;
         var self = game.SelfHobrinId;
         var phase = match.State.PhaseRevision;
@@ -92,6 +94,13 @@ sealed class PelmoraSocialBindings(PelmoraGameAdapter game)
                 killPresentation?.Publish(happened, self, phase);
                 break;
         }
+    }
+
+    /// The privacy audit sees all that an agent is told.
+    static T Shown<T>(T message) where T : IMessage?
+    {
+        SocialPrivacyProbe.ObserveAdapterCapture(message);
+        return message;
     }
 
     /// Of this match and for this player, not left over from another.

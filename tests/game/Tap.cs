@@ -1,15 +1,19 @@
 using System.Net;
+using System.Text;
 using Pelmora.Net;
 
 namespace Pelmora.Match;
 
-/// Stands before a client's network and hears all that passes.
+/// Stands before a client's network, hears all that passes and remembers what the client is sent.
 sealed class Tap(ITransport real) : ITransport, ITransportEvents
 {
     ITransportEvents? listener;
 
     public Action<Channel, ReadOnlySpan<byte>> In { get; set; } = static (_, _) => { };
     public Action<Channel, ReadOnlySpan<byte>> Out { get; set; } = static (_, _) => { };
+
+    public MemoryStream Heard { get; } = new();
+    public bool Knows(string text) => Heard.GetBuffer().AsSpan(0, (int)Heard.Length).IndexOf(Encoding.UTF8.GetBytes(text)) >= 0;
 
     public int Port => real.Port;
     public bool Released => real.Released;
@@ -40,6 +44,7 @@ sealed class Tap(ITransport real) : ITransport, ITransportEvents
 
     public void Received(int link, Channel channel, ReadOnlySpan<byte> data)
     {
+        Heard.Write(data);
         In(channel, data);
         listener!.Received(link, channel, data);
     }

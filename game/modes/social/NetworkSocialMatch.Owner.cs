@@ -1,5 +1,6 @@
 using Google.Protobuf;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 using Pelmora.Net;
 
 namespace Pelmora.Modes.Social;
@@ -93,8 +94,7 @@ partial class NetworkSocialMatch
     /// Worlds overtake each other; an older one never replaces a newer one.
     void OnWorld(ulong sender, ref NetReader arguments)
     {
-        if (!Owned || !arguments.MaybeBytes(out var bytes, LongestWorld) || bytes is null) return;
-        if (payloads.Read((byte)Kind.World, bytes) is not SocialVisibleWorldObservation world) return;
+        if (!arguments.MaybeBytes(out var bytes, LongestWorld) || Read((byte)Kind.World, bytes) is not SocialVisibleWorldObservation world) return;
         if (world.MatchId != Match?.MatchId || world.RecipientHobrinId != Self
             || world.ServerRevision <= World.ServerRevision || world.CapturedAtUnixMs < World.CapturedAtUnixMs) return;
         World = world;
@@ -103,8 +103,16 @@ partial class NetworkSocialMatch
 
     void OnPermitted(ulong sender, ref NetReader arguments)
     {
-        if (!Owned || !arguments.Byte(out var kind) || !arguments.MaybeBytes(out var bytes, LongestPayload) || bytes is null) return;
-        if (payloads.Read(kind, bytes) is { } message && MessageKinds.MatchOf(message) == Match?.MatchId && Take(message)) PermittedEvent?.Invoke(message);
+        if (!arguments.Byte(out var kind) || !arguments.MaybeBytes(out var bytes, LongestPayload)) return;
+        if (Read(kind, bytes) is { } message && MessageKinds.MatchOf(message) == Match?.MatchId && Take(message)) PermittedEvent?.Invoke(message);
+    }
+
+    /// The privacy audit sees all that comes; only the owner goes on with it.
+    IMessage? Read(byte kind, byte[]? bytes)
+    {
+        if (!IsClient || bytes is null || payloads.Read(kind, bytes) is not { } message) return null;
+        SocialPrivacyProbe.ObserveIncoming(message, IsOwner);
+        return Owned ? message : null;
     }
 
     /// True for an event that is this player's. All else replaces what was known before.

@@ -1,4 +1,3 @@
-using System.Text;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Modes.Social;
 
@@ -12,12 +11,11 @@ public class SecretsTests
     public void WhoSeesNothingReceivesNothing()
     {
         using var play = new SocialPlay(players: 0);
-        var heard = new Dictionary<Side, MemoryStream>();
+        var taps = new Dictionary<Side, Tap>();
         foreach (var name in (string[])["Anna", "Boris", "Clara", "Dmitri", "Elena"])
         {
             var player = play.Station.Client();
-            var all = heard[player] = new();
-            player.Network.Settings.Transport = new Tap(player.Network.Settings.Transport!) { In = (_, data) => all.Write(data) };
+            player.Network.Settings.Transport = taps[player] = new(player.Network.Settings.Transport!);
             play.Players.Add(play.Station.Join(player, name));
         }
         play.Begin();
@@ -26,21 +24,19 @@ public class SecretsTests
         play.Place(new(-2, -1), impostor, victim, witness);
         play.Place(new(6, 3.5f), play.Crew[3]);
         play.Station.Seconds(5);
-        heard[lonely].SetLength(0);
-        heard[witness].SetLength(0);
+        taps[lonely].Heard.SetLength(0);
+        taps[witness].Heard.SetLength(0);
 
         var target = SocialPlay.Of(victim).Self;
         Assert.Equal("kill_completed", play.Do(impostor, context => new SocialKillCommand { Context = context, TargetHobrinId = target }).ReasonCode);
         play.Station.Seconds(2);
         var body = play.Server.Network.Spawned.Select(each => each.SceneObject.Get<SocialBody>()).Single(each => each is not null)!.BodyId;
 
-        Assert.True(Knows(witness, body) && Knows(witness, target));
-        Assert.True(heard[lonely].Length > 500);
-        Assert.False(Knows(lonely, body));
+        Assert.True(taps[witness].Knows(body) && taps[witness].Knows(target));
+        Assert.True(taps[lonely].Heard.Length > 500);
+        Assert.False(taps[lonely].Knows(body));
         foreach (var other in play.Players.Where(each => each != lonely))
-            Assert.False(Knows(lonely, SocialPlay.Of(other).Self) || Knows(lonely, other.Own!.PlayerName));
+            Assert.False(taps[lonely].Knows(SocialPlay.Of(other).Self) || taps[lonely].Knows(other.Own!.PlayerName));
         Assert.Single(lonely.Network.Spawned);
-
-        bool Knows(Side player, string text) => heard[player].GetBuffer().AsSpan(0, (int)heard[player].Length).IndexOf(Encoding.UTF8.GetBytes(text)) >= 0;
     }
 }
