@@ -41,7 +41,17 @@ public sealed partial class SocialMatchAuthority
     // The line of sight comes last: it is the dear part.
     bool Sees(Player eye, double x, double y) =>
         eye.Living && IsFresh(eye.Pose) && Distance(eye.Pose, x, y) <= config.VisibilityRadius
-        && canSee is not null && canSee(eye.Id, (float)x, (float)y);
+        && Reaches(eye, (float)x, (float)y);
+
+    bool Reaches(Player eye, float x, float y)
+    {
+        try { return canSee is not null && canSee(eye.Id, x, y); }
+        catch (Exception error)
+        {
+            OutsideFailed?.Invoke(error);
+            return false;
+        }
+    }
 
     bool IsAt(Player player, Terminal? terminal) =>
         terminal is { Available: true } && IsFresh(player.Pose) && player.Pose.Room == terminal.Room

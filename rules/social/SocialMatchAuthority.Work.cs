@@ -173,7 +173,8 @@ public sealed partial class SocialMatchAuthority
     void TellActivity(Work work, string activity)
     {
         var worker = work.Worker;
-        BroadcastActivity?.Invoke(worker.Id, work.Terminal, activity, (float)worker.Pose.X, (float)worker.Pose.Y, now);
+        try { BroadcastActivity?.Invoke(worker.Id, work.Terminal, activity, (float)worker.Pose.X, (float)worker.Pose.Y, now); }
+        catch (Exception error) { OutsideFailed?.Invoke(error); }
         foreach (var player in players)
             if (SeesPlayer(player, worker))
                 Tell(player, new SocialVisibleActivityEvent

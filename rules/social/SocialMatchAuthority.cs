@@ -41,6 +41,10 @@ public sealed partial class SocialMatchAuthority : MatchRules
         summary = new() { MatchId = matchId, Mode = Mode };
     }
 
+    /// What `canSee` or a listener of `BroadcastActivity` has thrown. The operation goes on as if nothing had been seen or heard:
+    /// otherwise a kill could stop half-way, with a dead player whom nobody tells.
+    public event Action<Exception>? OutsideFailed;
+
     public SocialPhase Phase => state.Phase;
     public bool Started => state.StartedAtUnixMs > 0;
     public bool IsTerminal => state.Phase == SocialPhase.GameOver;
@@ -76,7 +80,7 @@ public sealed partial class SocialMatchAuthority : MatchRules
         foreach (var player in players) Tell(player, new SocialMatchChangedEvent { State = State() });
     }
 
-    /// What the running operation has to tell. Should an operation have failed half-way, its news goes out with the next.
+    /// What the running operation has to tell.
     IReadOnlyList<Delivery> Told()
     {
         if (deliveries.Count == 0) return [];

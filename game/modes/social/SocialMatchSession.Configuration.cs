@@ -37,6 +37,7 @@ partial class SocialMatchSession
         communication = new(match.MatchId,
             additionalMessagePolicy: (sender, message) => authority.CanCommunicate(sender, message.RecipientHobrinId, message.ChannelId) ? "" : Unavailable,
             recipientPolicy: authority.CanCommunicate);
+        authority.OutsideFailed += App.Log.Exception;
         authority.BroadcastActivity += (hobrin, terminal, activity, x, y, at) => Broadcast?.VisibleActivity(x, y, hobrin, terminal, activity, at);
         match.SocialRules = this;
         visibility = SocialVisibilitySystem.Ensure(network!);

@@ -19,16 +19,7 @@ partial class SocialMatchSession
         return thing.Get<SocialBody>() is { } body && bodyObjects.ContainsKey(body.BodyId) && Sees(viewer, new(thing.Position.X, thing.Position.Y));
     }
 
-    /// The rules ask in the middle of their work: a failure may not reach them, and hides.
-    public bool LiveCanSee(string hobrin, float x, float y)
-    {
-        try { return Sees(hobrin, new(x, y)); }
-        catch (Exception error)
-        {
-            App.Log.Exception(error);
-            return false;
-        }
-    }
+    public bool LiveCanSee(string hobrin, float x, float y) => Sees(hobrin, new(x, y));
 
     bool Sees(string hobrin, Vector2 point)
     {

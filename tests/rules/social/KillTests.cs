@@ -54,6 +54,28 @@ public class KillTests
         Assert.Equal(attack.ObservedRevision + 1, match.Rules.VisibleWorld(witness, match.Now).ServerRevision);
     }
 
+    /// Eyes and cameras are not the rules' own. What fails there hides, but the kill is done and told whole.
+    [Fact]
+    public void IsNotStoppedHalfWay()
+    {
+        var (broken, failures, last) = (false, 0, "");
+        var match = TestMatch.Begun(players: 5, canSee: (id, _, _) => !broken || id != last ? true : throw new InvalidOperationException());
+        match.Rules.OutsideFailed += _ => failures++;
+        match.Rules.BroadcastActivity += (_, _, _, _, _, _) => throw new InvalidOperationException();
+        var (impostor, victim) = (match.Impostor, match.Crew[0]);
+        last = match.Crew[1];
+        match.After(1_000);
+        Assert.Equal("work_started", match.Do(victim, new SocialWorkTaskCommand { TaskId = "hold" }));
+        broken = true;
+        failures = 0;
+        var told = match.Send(impostor, new SocialKillCommand { TargetHobrinId = victim });
+        Assert.Equal("kill_completed", Assert.IsType<SocialActionResultEvent>(told[^1].Payload).ReasonCode);
+        Assert.Equal([match.Crew[2], match.Crew[3], impostor, victim], told.Where(each => each.Payload is SocialKillPresentationEvent).Select(each => each.Recipient));
+        Assert.Contains(told, each => each.Recipient == victim && each.Payload is SocialOwnStateChangedEvent { State.Life: SocialLife.Dead });
+        Assert.Equal(2, failures);
+        Assert.Empty(match.Refresh());
+    }
+
     [Fact]
     public void StartsAMeetingAtABody()
     {
