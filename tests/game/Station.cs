@@ -79,7 +79,7 @@ sealed class Station : IDisposable
         for (var i = 0; i < frames; i++)
         {
             Time.Move(delta);
-            foreach (var side in sides) if (!side.App.Quitting) side.App.Tick();
+            foreach (var side in sides) if (!side.App.Quitting && !side.Killed) side.App.Tick();
         }
     }
 
@@ -138,7 +138,16 @@ sealed class Side
     public MatchSession Session { get; }
     public Network Network { get; }
     public List<string> Heard { get; } = [];
+
+    /// Its process has gone without a word. The others notice by the silence.
+    public bool Killed { get; private set; }
     public string Log => output.ToString();
+
+    public void Kill(MemoryTransport line)
+    {
+        line.Cut();
+        Killed = true;
+    }
 
     public NetworkCharacter? Own => Network.LocalPlayerObject?.SceneObject.Get<NetworkCharacter>();
     public NetworkCharacter? Character(ulong client) => Network.Spawned.FirstOrDefault(each => each.OwnerClientId == client)?.SceneObject.Get<NetworkCharacter>();

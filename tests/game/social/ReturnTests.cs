@@ -25,8 +25,11 @@ public class ReturnTests
         var alignment = SocialAlignment.Unspecified;
 
         DropAndReturn(SocialPhase.WaitingForPlayers);
-        play.Begin();
+        foreach (var player in play.Players) Assert.True(play.Do(player, context => new SocialReadyCommand { Context = context, Ready = true }).Accepted);
+        play.Until(SocialPhase.RoleAssignment);
         alignment = SocialPlay.Of(dropper).Own.Alignment;
+        Assert.NotEqual(SocialAlignment.Unspecified, alignment);
+        DropAndReturn(SocialPhase.Exploration);
         var place = play.OnServer(dropper).SceneObject.Position;
         DropAndReturn(SocialPhase.Exploration);
         Assert.Equal(place, play.OnServer(dropper).SceneObject.Position);
@@ -39,7 +42,10 @@ public class ReturnTests
         play.Until(SocialPhase.Voting);
         DropAndReturn(SocialPhase.Voting);
         Assert.True(play.Do(dropper, context => new SocialCastVoteCommand { Context = context, MeetingId = SocialPlay.Of(dropper).Meeting.MeetingId, Skip = true }).Accepted);
+        play.Until(SocialPhase.VoteResolution);
+        DropAndReturn(SocialPhase.Exploration);
 
+        // The dealing of roles and a vote's result pass while the player is away.
         void DropAndReturn(SocialPhase phase)
         {
             ((MemoryTransport)dropper.Network.Settings.Transport!).Cut();
@@ -50,6 +56,31 @@ public class ReturnTests
             Assert.Equal(4, play.Server.Network.Spawned.Count);
             if (phase != SocialPhase.WaitingForPlayers) Assert.Equal((SocialLife.Alive, alignment), (channel.Own.Life, channel.Own.Alignment));
         }
+    }
+
+    /// A program that was killed has said no farewell. Another one with its credential takes its seat once the server has noticed the silence.
+    [Fact]
+    public void AfterItsProgramWasKilled()
+    {
+        using var play = new SocialPlay(players: 3);
+        var victim = play.Station.Client();
+        var line = (MemoryTransport)victim.Network.Settings.Transport!;
+        var tap = new Tap(line);
+        victim.Network.Settings.Transport = tap;
+        play.Players.Add(play.Station.Join(victim, "Killed"));
+        play.Station.Until(() => victim.Session.HasPrivateResumeCredential);
+        play.Begin();
+        var (self, alignment, place) = (SocialPlay.Of(victim).Self, SocialPlay.Of(victim).Own.Alignment, play.OnServer(victim).SceneObject.Position);
+        var credential = System.Text.RegularExpressions.Regex.Matches(System.Text.Encoding.Latin1.GetString(tap.Heard.ToArray()), @"ar1\.[\w-]+\.[\w-]{43}", System.Text.RegularExpressions.RegexOptions.ECMAScript)[^1].Value;
+
+        victim.Kill(line);
+        play.Station.Seconds(8);
+        var again = play.Station.Client();
+        again.App.Do(() => again.Session.Connect(play.Exchanged(credential)));
+        play.Station.Until(() => again.Own is not null && SocialPlay.Of(again).HasOwnState, 10);
+        var channel = SocialPlay.Of(again);
+        Assert.Equal((self, alignment, SocialLife.Alive, 2ul), (channel.Self, channel.Own.Alignment, channel.Own.Life, channel.Own.ConnectionGeneration));
+        Assert.Equal(place, play.OnServer(again).SceneObject.Position);
     }
 
     /// A second window with the same credential finds the seat taken, and whoever sits there stays.

@@ -74,8 +74,8 @@ sealed class SocialPlay : IDisposable
     public NetworkCharacter OnServer(Side player) => Server.Character(player.Network.LocalClientId)!;
 
     /// What the lobby service makes of a credential.
-    JoinInfo Exchange(string body) =>
-        Station.Admission(Returning(System.Text.Json.JsonDocument.Parse(body).RootElement.GetProperty("resumeCredential").GetString()), MatchSession.Social);
+    public JoinInfo Exchanged(string? credential) => Station.Admission(Returning(credential), MatchSession.Social);
+    JoinInfo Exchange(string body) => Exchanged(System.Text.Json.JsonDocument.Parse(body).RootElement.GetProperty("resumeCredential").GetString());
 
     /// Another admission for the credential that was exchanged last.
     public JoinInfo ExchangedAgain() => Exchange(Station.Web.To("/resume").Last().Body);
