@@ -152,7 +152,7 @@ public sealed class VillageHud
     void DrawSunFlash(GuiPainter painter)
     {
         const double Holds = 0.22, Fades = 1.53;
-        if (!village.Satchels.pocketOwners.TryGetValue(village.Cast.Acting.localResident, out var owner)) return;
+        if (village.Cast.Acting.localResident.pockets is not { } owner) return;
         var age = ItemUse.SunSlowSeconds - (owner.dazzledUntil - village.Clock.Now);
         if (age >= Holds + Fades) return;
         painter.Tint = new(1, 0.97f, 0.87f, 0.9f * (1 - VillageView.Ramp(0, 1, (float)((age - Holds) / Fades))));

@@ -60,17 +60,22 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             return true;
         }
         if (!OnlineMenuOpen) return false;
-        var layout = Layout(w, h);
+        UseOpenMenu(s, hud, k, click, Layout(w, h));
+        return true;
+    }
+
+    void UseOpenMenu(QuarnNetSession s, VillageHud hud, Keyboard? k, bool click, LobbyLayout layout)
+    {
         if (k?.Pressed(Key.Escape) == true || Hit(layout.Close))
         {
             CloseOnlineMenu();
-            return true;
+            return;
         }
         if (k is not null && writingField != LobbyField.None) EditKeys(k);
         if (s.RoomCode.Length == 0 && !s.Busy)
         {
             if (click) ChooseRoom(s, layout, Hit);
-            return true;
+            return;
         }
         if (writingField != LobbyField.None) EditLobbyField(LobbyField.None);
         if (s.RoomCode.Length > 0 && Hit(layout.Invite)) village.App.Input.Clipboard = s.RoomCode;
@@ -84,7 +89,6 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             s.LeaveRoom();
             lobbyPage = 0;
         }
-        return true;
 
         bool Hit(Rect area) => click && hud.Points(area);
     }
