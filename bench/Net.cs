@@ -202,7 +202,7 @@ static class Net
 
         public BareServer()
         {
-            manager = new(this) { ChannelsCount = 3, MtuOverride = 1180, MaxFragmentsCount = 80, AutoRecycle = true };
+            manager = new(this) { ChannelsCount = 3, MtuOverride = ITransport.Datagram, MaxFragmentsCount = 80, AutoRecycle = true };
             manager.Start(IPAddress.Loopback, IPAddress.IPv6Loopback, 0);
         }
 
@@ -260,7 +260,7 @@ static class Net
         Clients(Server to, bool watches)
         {
             var layer = to.Secure ? new DtlsClientLayer(ClientTrust.Read(Proof.Client, "")!, new()) : null;
-            manager = new(this, layer) { ChannelsCount = 3, MtuOverride = 1180, MaxFragmentsCount = 80, AutoRecycle = true, EnableStatistics = true };
+            manager = new(this, layer) { ChannelsCount = 3, MtuOverride = ITransport.Datagram, MaxFragmentsCount = 80, AutoRecycle = true, EnableStatistics = true };
             if (layer is not null) layer.Manager = manager;
             manager.Start();
             var address = new IPEndPoint(IPAddress.Loopback, to.Port);

@@ -223,7 +223,7 @@ static class SocialServer
         {
             var own = record.Where(said => client is null ? said.ByServer : !said.ByServer && said.Client == client).ToLookup(said => said.Frame);
             frames = [.. Enumerable.Range(0, (int)(Recorded * Rate)).Select(frame => own[frame].ToArray())];
-            manager = new(this) { ChannelsCount = 3, MtuOverride = 1180, MaxFragmentsCount = 80, AutoRecycle = true };
+            manager = new(this) { ChannelsCount = 3, MtuOverride = ITransport.Datagram, MaxFragmentsCount = 80, AutoRecycle = true };
             if (client is not { } number) return;
             manager.Start();
             peers[number] = manager.Connect(new IPEndPoint(IPAddress.Loopback, port), [(byte)number]);

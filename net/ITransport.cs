@@ -21,8 +21,8 @@ public enum Channel
 /// Carries bytes between processes. A link is one connection; its number is never used again.
 public interface ITransport : IDisposable
 {
-    const int LargestLoose = 1179;
-    const int LargestMotion = 1176;
+    /// So large is a datagram; the library's own heading takes the difference.
+    const int Datagram = 1180, LargestLoose = Datagram - 1, LargestMotion = Datagram - 4;
 
     /// The port that a server listens on.
     int Port { get; }

@@ -27,9 +27,14 @@ abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
         lock (connecting) Manager.Connect(to, request);
     }
 
-    public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
+    void WaitForTheNote()
     {
         lock (connecting) { }
+    }
+
+    public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
+    {
+        WaitForTheNote();
         length = UdpTransport.IsTooMuch(from) || Interlocked.Increment(ref unread) > MostUnread ? 0 : Math.Max(0, TakeIn(from, data, length));
     }
 

@@ -10,7 +10,6 @@ namespace Pelmora.Net;
 /// Links over UDP, encrypted where the settings say so.
 public sealed class UdpTransport : ITransport, INetEventListener
 {
-    const int Mtu = 1180;
     const int Fragments = 80;
     const int LongestReason = 512;
     const int Handshakes = 3;
@@ -370,7 +369,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
         var made = new NetManager(this, layer)
         {
             ChannelsCount = 3,
-            MtuOverride = Mtu,
+            MtuOverride = ITransport.Datagram,
             MaxFragmentsCount = Fragments,
             DisconnectTimeout = (int)settings.SilenceLimit.TotalMilliseconds,
             ReconnectDelay = 400,

@@ -48,11 +48,24 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     public bool IsMoving => CharacterMotor2D.Moves(Velocity);
     public float MaxSpeed => motor.MaxSpeed;
 
-    public bool CanMove => session is not { IsSocial: true }
-        || (IsServer ? session.SocialRules?.CanMove(hobrin.HobrinId) : channel?.CanMove) == true;
+    /// In a social match the server asks the rules and a player his own channel; until these know of him, he stands still.
+    public bool CanMove
+    {
+        get
+        {
+            if (session is not { IsSocial: true }) return true;
+            return IsServer ? session.SocialRules is { } rules && rules.CanMove(hobrin.HobrinId) : channel is { CanMove: true };
+        }
+    }
 
-    bool Eliminated => session is { IsSocial: true }
-        && (IsServer ? session.SocialRules?.Eliminated(hobrin.HobrinId) : IsOwner ? channel?.Eliminated : false) == true;
+    bool Eliminated
+    {
+        get
+        {
+            if (session is not { IsSocial: true }) return false;
+            return IsServer ? session.SocialRules is { } rules && rules.Eliminated(hobrin.HobrinId) : IsOwner && channel is { Eliminated: true };
+        }
+    }
 
     /// On a client, once for each character of its own: also after a resume.
     public static event Action<NetworkCharacter>? LocalOwnerSpawned

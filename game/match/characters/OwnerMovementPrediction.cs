@@ -88,7 +88,8 @@ public sealed class OwnerMovementPrediction
         {
             var way = Velocity / speed;
             var ahead = Vector2.Dot(Position - predicted, way);
-            if (Math.Abs(ahead) < speed * Unevenness) Position = Slide(Position, way * ahead * (Trust - 1));
+            var distrusted = ahead * (1 - Trust);
+            if (Math.Abs(ahead) < speed * Unevenness) Position = Slide(Position, -distrusted * way);
         }
         correction = drawn - Position;
         if (silence > SnapshotTimeout || correction.LengthSquared() > LongestCorrection * LongestCorrection) correction = default;

@@ -93,8 +93,11 @@ public sealed partial class SocialMatchSession : Component, ISocialRules, ICommu
             foreach (var character in match.RetainedSocialPlayers) authority.RefreshSuspendedPose(Suspended(character));
             SetWorld(authority);
             var deliveries = authority.Refresh(endpoints.Values.Select(each => Participant(each, match)), Now);
-            ShowWhatIsThere();
-            Dispatch(deliveries);
+            if (deliveries.Count > 0)
+            {
+                ShowWhatIsThere();
+                Dispatch(deliveries);
+            }
             DispatchCommunication(communication!.Refresh(endpoints.Values.Select(Listener), Now));
             Publish();
         }
