@@ -1,3 +1,4 @@
+using System.Numerics;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
@@ -92,6 +93,37 @@ public class PlayedByHandTests
                 }
             }
         }
+    }
+
+    /// On a slow line the server's word comes late: until then the dark hides who is there, and his name too.
+    [Fact]
+    public void NobodysNameStaysBehindInTheDark()
+    {
+        using var play = new SocialPlay(players: 0);
+        var seats = Seated(play);
+        play.Until(SocialPhase.WaitingForPlayers);
+        play.Station.Seconds(0.5);
+        foreach (var seat in seats) seat.Click("Ready");
+        play.Until(SocialPhase.Exploration);
+        var (walker, seen) = (seats[0], seats[1].Player.Own!.PlayerName);
+        play.Place(new(0, -2.9f), walker.Player);
+        play.Place(new(-1.9f, -2.5f), seats[1].Player);
+        play.Station.Medium.Delay = 0.15;
+        play.Station.Seconds(1);
+        Assert.True(walker.Shows(seen));
+
+        walker.Player.App.Input.Keyboard!.Press(Key.S);
+        var (hidden, left) = (0, 0);
+        for (var i = 0; i < 120; i++)
+        {
+            play.Station.Tick();
+            var there = walker.Player.Network.Spawned.Select(each => each.SceneObject.Get<NetworkCharacter>()).FirstOrDefault(each => each?.PlayerName == seen);
+            if (there is null || walker.Player.App.Do(() => PresentationSight.Sees(new Vector2(there.PresentationPosition.X, there.PresentationPosition.Y) + PlayerTemplate.CapsuleOffset))) continue;
+            hidden++;
+            if (walker.Shows(seen)) left++;
+        }
+        Assert.True(hidden > 0);
+        Assert.Equal(0, left);
     }
 
     static List<Seat> Seated(SocialPlay play)
