@@ -95,6 +95,32 @@ public class PlayedByHandTests
         }
     }
 
+    [Fact]
+    public void SabotageRepairAndACalledMeeting()
+    {
+        using var play = new SocialPlay(players: 0, configuration: """{"EmergencyCooldownMs":10000,"SabotageCooldownMs":10000,"WorkDurationMs":1000}""");
+        var seats = Seated(play);
+        play.Until(SocialPhase.WaitingForPlayers);
+        play.Station.Seconds(0.5);
+        foreach (var seat in seats) seat.Click("Ready");
+        play.Until(SocialPhase.Exploration);
+        play.Station.Seconds(11);
+        var (killer, crew) = (seats.Find(seat => seat.Player == play.Impostor)!, seats.FindAll(seat => seat.Player != play.Impostor));
+        play.Place(new(1.4f, -6.9f), killer.Player, crew[0].Player);
+        play.Station.Seconds(0.5);
+        killer.Press(Key.E);
+        killer.PressOn("Sabotage life support");
+        play.Station.Until(() => SocialPlay.Of(crew[0].Player).Emergency.Active, 5);
+        crew[0].Click("E · Actions");
+        crew[0].Click("Repair life support");
+        play.Station.Until(() => !SocialPlay.Of(crew[0].Player).Emergency.Active, 30);
+        play.Place(new(0, -0.1f), crew[1].Player);
+        play.Station.Seconds(0.5);
+        crew[1].Press(Key.E);
+        crew[1].PressOn("Call meeting · console");
+        play.Until(SocialPhase.Discussion);
+    }
+
     /// On a slow line the server's word comes late: until then the dark hides who is there, and his name too.
     [Fact]
     public void NobodysNameStaysBehindInTheDark()
