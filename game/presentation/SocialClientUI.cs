@@ -271,8 +271,14 @@ public sealed partial class SocialClientUI : Component
         foreach (var part in parts) PelmoraUI.Show(part, shown);
     }
 
-    /// A panel that takes the lead slides up into its place.
-    static void SettleIn(Element panel) => panel.Animate(180, share => panel.Style.TranslateY = PelmoraUI.ReducedMotion ? 0 : (1 - share) * 7);
+    /// A panel that takes the lead slides up into its place. Of one that covers the room only what is on it does: no strip of the room stays.
+    static void SettleIn(Element panel) => panel.Animate(180, share =>
+    {
+        var below = PelmoraUI.ReducedMotion ? 0 : (1 - share) * 7;
+        if (!panel.Classes.Has("full-screen")) panel.Style.TranslateY = below;
+        else
+            foreach (var part in panel.Children) part.Style.TranslateY = below;
+    });
 
     string SeatRange() => owner.Waiting is { MinPlayers: > 0 and var least, MaxPlayers: var most } && most >= least ? $"{least}–{most}" : "4–6";
 

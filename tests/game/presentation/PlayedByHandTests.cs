@@ -1,3 +1,4 @@
+using System.Numerics;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
@@ -92,6 +93,63 @@ public class PlayedByHandTests
                 }
             }
         }
+    }
+
+    [Fact]
+    public void SabotageRepairAndACalledMeeting()
+    {
+        using var play = new SocialPlay(players: 0, configuration: """{"EmergencyCooldownMs":10000,"SabotageCooldownMs":10000,"WorkDurationMs":1000}""");
+        var seats = Seated(play);
+        play.Until(SocialPhase.WaitingForPlayers);
+        play.Station.Seconds(0.5);
+        foreach (var seat in seats) seat.Click("Ready");
+        play.Until(SocialPhase.Exploration);
+        play.Station.Seconds(11);
+        var (killer, crew) = (seats.Find(seat => seat.Player == play.Impostor)!, seats.FindAll(seat => seat.Player != play.Impostor));
+        play.Place(new(1.4f, -6.9f), killer.Player, crew[0].Player);
+        play.Station.Seconds(0.5);
+        killer.Press(Key.E);
+        killer.PressOn("Sabotage life support");
+        play.Station.Until(() => SocialPlay.Of(crew[0].Player).Emergency.Active, 5);
+        crew[0].Click("E · Actions");
+        crew[0].Click("Repair life support");
+        play.Station.Until(() => !SocialPlay.Of(crew[0].Player).Emergency.Active, 30);
+        play.Place(new(0, -0.1f), crew[1].Player);
+        play.Station.Seconds(0.5);
+        crew[1].Press(Key.E);
+        crew[1].PressOn("Call meeting · console");
+        play.Until(SocialPhase.Discussion);
+    }
+
+    /// On a slow line the server's word comes late: until then the dark hides who is there, and his name too.
+    [Fact]
+    public void NobodysNameStaysBehindInTheDark()
+    {
+        using var play = new SocialPlay(players: 0);
+        var seats = Seated(play);
+        play.Until(SocialPhase.WaitingForPlayers);
+        play.Station.Seconds(0.5);
+        foreach (var seat in seats) seat.Click("Ready");
+        play.Until(SocialPhase.Exploration);
+        var (walker, seen) = (seats[0], seats[1].Player.Own!.PlayerName);
+        play.Place(new(0, -2.9f), walker.Player);
+        play.Place(new(-1.9f, -2.5f), seats[1].Player);
+        play.Station.Medium.Delay = 0.15;
+        play.Station.Seconds(1);
+        Assert.True(walker.Shows(seen));
+
+        walker.Player.App.Input.Keyboard!.Press(Key.S);
+        var (hidden, left) = (0, 0);
+        for (var i = 0; i < 120; i++)
+        {
+            play.Station.Tick();
+            var there = walker.Player.Network.Spawned.Select(each => each.SceneObject.Get<NetworkCharacter>()).FirstOrDefault(each => each?.PlayerName == seen);
+            if (there is null || walker.Player.App.Do(() => PresentationSight.Sees(new Vector2(there.PresentationPosition.X, there.PresentationPosition.Y) + PlayerTemplate.CapsuleOffset))) continue;
+            hidden++;
+            if (walker.Shows(seen)) left++;
+        }
+        Assert.True(hidden > 0);
+        Assert.Equal(0, left);
     }
 
     static List<Seat> Seated(SocialPlay play)
