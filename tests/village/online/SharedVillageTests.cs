@@ -75,7 +75,7 @@ public class SharedVillageTests
         var (one, two) = (village.Guest("Анна"), village.Guest());
         two.App.Do(SharedVillage.Session(two).LeaveRoom);
         village.Until(() => village.Server.Village.Online.ResidentOf(2) is null);
-        Assert.False(two.Village.Online.NetGuest);
+        Assert.False(two.Village.Online.NetGuest || two.Village.Online.OnlineMenuOpen);
         Assert.Equal([1], one.Village.Online.Peers);
         Assert.True(Own(two) is not null && two.Village.Built);
 
@@ -96,6 +96,7 @@ public class SharedVillageTests
         Assert.Equal("Время возвращения истекло", SharedVillage.Session(one).Status);
         village.Seconds(0.1);
         Assert.False(one.Village.Online.WaitingForOnlineWorld);
+        Assert.True(one.Village.Online.OnlineMenuOpen);
         village.Silent = false;
         one.App.Do(SharedVillage.Session(one).RefreshRooms);
         village.Until(() => SharedVillage.Session(one).Rooms.Count == 1);
