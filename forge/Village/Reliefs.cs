@@ -1,4 +1,5 @@
 using System.Text;
+using Pelmora.Village;
 
 namespace Pelmora.Forge.Village;
 
@@ -14,8 +15,6 @@ sealed class Reliefs : Product
     /// So much of a pixel keeps the neighbours on the sheet away from an edge.
     const double Edge = 0.03;
 
-    static readonly string[] Flat = ["Landing", "QuarnStones"];
-
     readonly Dictionary<string, (int X, int Y)> places = [];
     readonly List<(Cel Paint, int X, int Y)> joinery = [];
     int nextX, nextY, rowHeight;
@@ -24,7 +23,7 @@ sealed class Reliefs : Product
 
     public override void Make(Output output)
     {
-        var solids = Houses.All.Concat(Things.All).Where(each => !Flat.Contains(each.Key)).Select(each => (each.Key, (Solid[])[each.Value()]))
+        var solids = Houses.All.Concat(Things.All).Where(each => each.Surface != Surface.Walked).Select(each => (each.Name, (Solid[])[each.Build!()]))
             .Append(("Footbridge", Parts(Things.Footbridge()))).Append(("RepairBridge", Parts(Things.RepairBridge(true)))).ToList();
         using var bytes = new MemoryStream();
         using (var file = new BinaryWriter(bytes, Encoding.UTF8))
@@ -47,11 +46,11 @@ sealed class Reliefs : Product
     {
         var picture = parts[0].Seen(0);
         foreach (var part in parts.Skip(1)) picture.Stamp(part.Seen(0), picture.PivotX, picture.PivotY);
-        var box = picture.Bounds();
+        var (box, faces) = (picture.Bounds(), parts.SelectMany(part => part.Faces()));
         // The foot point is the middle of this size, so that no place in the picture lies left of it.
         var (width, height) = (2 * Math.Max(-box.Left, box.Right), box.Bottom - box.Top);
         var corners = new List<(Spot At, double U, double V)>();
-        foreach (var (paint, corner, right, up) in parts.SelectMany(part => part.Faces()))
+        foreach (var (paint, corner, right, up) in faces)
         {
             Spot At(int x, int y) => new(corner.X + x * right.X + y * up.X, corner.Y + x * right.Y + y * up.Y, corner.H + x * right.H + y * up.H);
             var shown = right == Joinery.East && up == Joinery.Up ? RowsShown(picture, paint, corner) : 0;
@@ -81,9 +80,10 @@ sealed class Reliefs : Product
     /// How much of a board that faces the viewer the drawing shows, counted from its foot.
     static int RowsShown(Cel picture, Cel paint, Spot corner)
     {
+        var (left, foot) = (picture.PivotX + (int)corner.X, picture.PivotY - 1 + (int)(corner.Y - corner.H));
         for (var row = 0; row < paint.Height; row++)
             for (var x = 0; x < paint.Width; x++)
-                if (paint[x, paint.Height - 1 - row] is var ink && (ink == Ink.None || ink != picture[picture.PivotX + x + (int)corner.X, picture.PivotY - 1 - row + (int)(corner.Y - corner.H)])) return row;
+                if (paint[x, paint.Height - 1 - row] is var ink && (ink == Ink.None || ink != picture[left + x, foot - row])) return row;
         return paint.Height;
     }
 
