@@ -119,6 +119,30 @@ public class SharedVillageTests
         village.Until(() => SharedVillage.Session(one).Rooms.Count == 1);
     }
 
+    /// One sky for all, whoever comes when.
+    [Theory]
+    [InlineData(NightWeather.Rain)]
+    [InlineData(NightWeather.Fog)]
+    [InlineData(NightWeather.Blizzard)]
+    [InlineData(NightWeather.Thunderstorm)]
+    public void EverybodyHasTheServersWeather(NightWeather weather)
+    {
+        using var village = new SharedVillage();
+        var (one, server) = (village.Guest("Анна"), village.Server.Village);
+        server.Clock.timeOfDay = 0.7199;
+        village.Until(() => server.Sky.nightSelected);
+        server.Sky.nightWeather = weather;
+        server.Clock.timeOfDay = 0.8;
+        var two = village.Guest();
+        village.Seconds(2);
+        foreach (var guest in new[] { one, two })
+        {
+            Assert.Equal(weather, guest.Village.Sky.nightWeather);
+            Assert.Equal(1, guest.Village.Sky.weatherWeights[(int)weather], 0.01f);
+            Assert.Equal(server.Sky.weatherWeights, guest.Village.Sky.weatherWeights);
+        }
+    }
+
     [Fact]
     public void EightPlayHereAndTheNinthIsTold()
     {
