@@ -13,7 +13,7 @@ namespace Pelmora.Bench;
 /// that is moved; only the server's frames count.
 static class Room
 {
-    const int Guests = 8, Seconds = 20, Rounds = 9, States = 2000;
+    const int Guests = 8, Seconds = 20, Rounds = 9, States = 2000, Nights = 40, NightSeconds = 8;
     const ushort Port = 7000;
 
     static readonly MovedTime time = new();
@@ -33,6 +33,7 @@ static class Room
         }
         report.Add("room", Share(server, guests, out var bytes), "% of a core");
         report.Add("room-bytes", bytes, "bytes a second for each guest");
+        CompareWatch(report, server, guests);
         CompareStates(report, server, guests[0]);
         foreach (var guest in guests) guest.Dispose();
     }
@@ -41,10 +42,10 @@ static class Room
     static MemoryTransport Line(App of) => (MemoryTransport)of.State<RoomService>().Transport!;
 
     /// Everybody walks to and fro.
-    static double Share(App server, List<App> guests, out double bytes)
+    static double Share(App server, List<App> guests, out double bytes, int seconds = Seconds)
     {
         var (effort, received) = (TimeSpan.Zero, guests.Sum(guest => Line(guest).Received));
-        for (var second = 0; second < Seconds; second++)
+        for (var second = 0; second < seconds; second++)
         {
             foreach (var guest in guests)
             {
@@ -53,8 +54,36 @@ static class Room
             }
             for (var frame = 0; frame < server.Frame.TargetRate; frame++) effort += Step(server, guests);
         }
-        bytes = guests.Count == 0 ? 0 : (guests.Sum(guest => Line(guest).Received) - received) / (double)Seconds / guests.Count;
-        return 100 * effort.TotalSeconds / Seconds;
+        bytes = guests.Count == 0 ? 0 : (guests.Sum(guest => Line(guest).Received) - received) / (double)seconds / guests.Count;
+        return 100 * effort.TotalSeconds / seconds;
+    }
+
+    /// The server's frames in a night of the watch, with a hunting beast, snares, flour and everybody's tracks, against the
+    /// same night without one. The monster is somebody whom nobody plays any more.
+    static void CompareWatch(Report report, App server, List<App> guests)
+    {
+        var village = Village(server);
+        var hunter = village.Cast.residents.Find(person => village.Online.NetPeerOf(person) == 0)!;
+        var (watch, plain) = (new List<double>(), new List<double>());
+        for (var night = -Nights / 4; night < Nights; night++)
+        {
+            Bench.Village.Alarm(village, hunter);
+            var with = Night();
+            Bench.Village.Calm(village);
+            var without = Night();
+            if (night < 0) continue;
+            watch.Add(with);
+            plain.Add(without);
+        }
+        watch.Sort();
+        plain.Sort();
+        report.Add("watch-server-frame", 10 * watch[Nights / 2] / server.Frame.TargetRate, "ms", watch[Nights / 2] / plain[Nights / 2]);
+
+        double Night()
+        {
+            village.Clock.timeOfDay = 0.9;
+            return Share(server, guests, out _, NightSeconds);
+        }
     }
 
     static TimeSpan Step(App server, List<App> guests)

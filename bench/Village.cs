@@ -25,7 +25,8 @@ static class Village
         using (var server = Open("--quarn-server", "--batch", "--no-graphics"))
         {
             Compare(report, "server-frame", server.Tick, Hash, 200);
-            CompareWatch(report, "watch-server-frame", server, 500);
+            Alarm(server.Scenes.First<QuarnVillage>()!, server.Scenes.First<QuarnVillage>()!.Cast.residents[0]);
+            report.Add("watch-server-frame-allocation", Allocated(server.Tick), "bytes a frame");
         }
         using var app = Open("-screen-width", "1280", "-screen-height", "720");
         app.Frame.VerticalSync = false;
@@ -175,7 +176,7 @@ static class Village
 
     static void Night(QuarnVillage village) => (village.Clock.timeOfDay, village.Sky.nightWeather) = (0.9, NightWeather.Rain);
 
-    static void Alarm(QuarnVillage village, Resident hunter)
+    internal static void Alarm(QuarnVillage village, Resident hunter)
     {
         Calm(village);
         village.Watch.vigil = Vigil.OnWatch;
@@ -192,13 +193,17 @@ static class Village
         }
     }
 
-    static void Calm(QuarnVillage village)
+    internal static void Calm(QuarnVillage village)
     {
         village.Watch.vigil = Vigil.Free;
         village.Hunter.TurnBack(village.Clock.Now);
         village.Cast.watchHunter = null;
         village.Effects.Clear();
-        foreach (var person in village.Cast.residents) village.Conditions.ClearWound(person);
+        foreach (var person in village.Cast.residents)
+        {
+            village.Conditions.ClearWound(person);
+            village.Satchels.Owner(person).markEnd = 0;
+        }
     }
 
     static App Open(params string[] arguments)

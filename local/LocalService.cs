@@ -40,7 +40,6 @@ public sealed class LocalService : IAsyncDisposable
         web.MapLobbies(new(settings, log, run));
         villages = new(settings, log, run);
         web.MapVillage(villages);
-        web.Lifetime.ApplicationStopping.Register(villages.Dispose);
     }
 
     public string Address => web.Urls.First();
@@ -93,7 +92,12 @@ public sealed class LocalService : IAsyncDisposable
         }
     }
 
-    public ValueTask DisposeAsync() => web.DisposeAsync();
+    /// The room servers first: they would outlive a program that ends while others still hear of it.
+    public ValueTask DisposeAsync()
+    {
+        villages.Dispose();
+        return web.DisposeAsync();
+    }
 
     [DllImport("libc", EntryPoint = "setsid")]
     static extern int NewSession();

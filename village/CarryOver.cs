@@ -1,6 +1,6 @@
 namespace Pelmora.Village;
 
-/// What outlives the loading of the scene anew: who plays in the next watch.
+/// What outlives the loading of the scene anew: who plays in the next watch, and what a guest has to be told.
 public sealed class CarryOver
 {
     /// A watch is to begin as soon as the village stands.
@@ -9,4 +9,7 @@ public sealed class CarryOver
     /// Two travellers, and whether one of them is the monster.
     public bool replayPair, replayDuel;
     public int replayJob, replayOtherJob;
+
+    /// A shared village is gone without its guest having left it.
+    public bool lostVillage;
 }

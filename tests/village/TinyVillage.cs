@@ -56,6 +56,8 @@ sealed class TinyVillage : IDisposable
             Village = thing.Add<QuarnVillage>(village =>
             {
                 village.villageCamera = camera;
+                // Every run throws the same dice.
+                (village.Dice.weather, village.Dice.councilRandom, village.Dice.workRandom, village.Dice.marketRandom) = (new(1), new(2), new(3), new(4));
                 if (transport is not null) village.Online = new VillageOnline(village);
                 village.Assets = _ =>
                 {

@@ -11,6 +11,7 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
     readonly List<Rect> councilBubbles = [], councilFaces = [];
     readonly List<CouncilLetter> councilLetters = [];
     Rect councilFlameBounds;
+    readonly KeptText<(string Name, int Trade)> title = new();
     Texture? councilPortraits;
 
     List<CouncilSeat> Seats => village.Council.CouncilSeats;
@@ -55,7 +56,7 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
         {
             if (!CouncilHead(seat, out var head, out _) || head.X < -10 || head.X > w + 10 || head.Y > bottom + 15) continue;
             if (!string.IsNullOrEmpty(seat.spoken) && seat.speechUntil > village.Clock.Now) DrawBubble(seat, head, limit, w, bottom);
-            else if (seat == hovered) hud.Hover($"{seat.name} · {TradeNames[seat.trade]}", seat == own ? "" : "Щёлкните, чтобы назвать подозреваемого");
+            else if (seat == hovered) hud.Hover(TitleOf(seat), seat == own ? "" : "Щёлкните, чтобы назвать подозреваемого");
         }
     }
 
@@ -77,6 +78,8 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
         kit.HudText(x + 15, y + 1, seat.name, FolioRust);
         for (var i = 0; i < letter.lines.Count; i++) kit.HudText(x + 6, y + 15 + 14 * i, letter.lines[i], FolioInk);
     }
+
+    public string TitleOf(CouncilSeat seat) => title.Of((seat.name, seat.trade), static it => $"{it.Name} · {TradeNames[it.Trade]}");
 
     /// Breaks at spaces, and within a word only when it is wider than a line. Kept until words or width change.
     public CouncilLetter WrapCouncilSpeech(CouncilSeat seat, float width)

@@ -9,6 +9,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
 
     readonly KeptText<(int Cast, int Of)> cast = new();
     readonly KeptText<int> white = new();
+    readonly KeptText<ValueTuple<string>> quote = new(), suspect = new(), exile = new();
     readonly KeptText<(int Votes, bool Tied)> votes = new();
 
     /// Until then the bar asks to wait.
@@ -143,8 +144,8 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         if (!pointed) return;
         if (seat is null) hud.Hover("Белый камень", "Если белых камней не меньше, чем у лидера, все остаются");
         else
-            hud.Hover($"{seat.name} · {TradeNames[seat.trade]}",
-                !string.IsNullOrEmpty(seat.spoken) ? $"«{seat.spoken}»" : mine ? "Это ваш портрет" : done ? "" : chosen ? "Ещё один щелчок — опустить камень" : "Выбрать для голосования");
+            hud.Hover(faces.TitleOf(seat),
+                !string.IsNullOrEmpty(seat.spoken) ? quote.Of(new(seat.spoken), static it => $"«{it.Item1}»") : mine ? "Это ваш портрет" : done ? "" : chosen ? "Ещё один щелчок — опустить камень" : "Выбрать для голосования");
     }
 
     void DrawFooter(Rect tray, CouncilSeat? own, bool done, int choice, int stones)
@@ -162,7 +163,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         var counted = cast.Of((stones, Council.CouncilSeats.Count), static it => $"{it.Cast} / {it.Of}");
         kit.HudText(tray.X + 30, button.Y + 1, counted, HudGold);
         var x = tray.X + 42 + kit.HudMeasure(counted);
-        var status = done ? "Ждём остальных" : choice == None ? "Кому отдать камень?" : choice == Abstain ? "Оставить всех" : "За изгнание · " + Council.CouncilSeats[choice].name;
+        var status = done ? "Ждём остальных" : choice == None ? "Кому отдать камень?" : choice == Abstain ? "Оставить всех" : suspect.Of(new(Council.CouncilSeats[choice].name), static it => "За изгнание · " + it.Item1);
         kit.HudText(x, button.Y + 1, kit.FitInk(status, button.X - x - 6), HudMuted);
     }
 
@@ -175,7 +176,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         if (Council.CouncilCondemned is { } condemned)
         {
             faces.DrawCouncilFace(condemned, CouncilSpeech.CouncilPortraitAt(card.X + 25, card.Center.Y - 12));
-            first = "Изгнание · " + condemned.name;
+            first = exile.Of(new(condemned.name), static it => "Изгнание · " + it.Item1);
             second = votes.Of((condemned.votes, Council.councilTied), static it => (it.Tied ? "Жребий · голосов " : "Голосов · ") + it.Votes);
         }
         else

@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using Pelmora.Net;
 
 namespace Pelmora.Village;
@@ -27,20 +28,21 @@ public sealed partial class NetSnapshots
             if (effects.watchBolts[row] is var bolt) writer.Vector2(bolt.start).Vector2(bolt.end).Float((float)(now - bolt.fired)).Float((float)bolt.duration);
 
         var (prints, smells) = (effects.Tracks.hearthPrints, effects.Tracks.CanSeeScent(recipient));
-        rows = NetRowsInView(prints, viewpoint, static print => print.at);
-        if (!smells) RemoveScent(rows, prints);
+        rows.Clear();
+        for (var i = 0; i < prints.Count; i++)
+            if ((smells || prints[i].kind != QuarnItem.None) && NetInRange(viewpoint, prints[i].at)) rows.Add(i);
         writer.Byte((byte)rows.Count);
         foreach (var row in rows)
-            if (prints[row] is var print) writer.Vector2(print.at).Vector2(print.direction).Bool(print.paw).Bool(print.rightBoot).Byte((byte)print.kind).Float((float)(now - print.born));
+        {
+            var print = prints[row];
+            var bytes = new PrintBytes(print.at, print.direction, print.paw, print.rightBoot, (byte)print.kind, (float)(now - print.born));
+            writer.Raw(MemoryMarshal.AsBytes(new ReadOnlySpan<PrintBytes>(in bytes)));
+        }
     }
 
-    static void RemoveScent(List<int> rows, List<MarkPrint> prints)
-    {
-        var kept = 0;
-        foreach (var row in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(rows))
-            if (prints[row].kind != QuarnItem.None) rows[kept++] = row;
-        rows.RemoveRange(kept, rows.Count - kept);
-    }
+    /// A print as it travels. In a wild night there are more of them than of everything else together.
+    [StructLayout(LayoutKind.Sequential, Pack = 1)]
+    readonly record struct PrintBytes(Vector2 At, Vector2 Direction, bool Paw, bool RightBoot, byte Kind, float Age);
 
     void NetReadGround(ref StateReader reader, double now)
     {

@@ -5,6 +5,7 @@ namespace Pelmora.Village;
 /// Takes pictures of a village with company: the room menu, and all eight sides.
 static class ScreenProof
 {
+    public const string Ready = "ready.txt";
     const double TurnSeconds = 0.55;
 
     public static IEnumerator<IWait> CaptureOnlineViews(App app, string directory)
@@ -28,7 +29,7 @@ static class ScreenProof
             yield return Wait.EndOfFrame;
             Save("view-" + view);
         }
-        Files.Replace(Path.Combine(directory, "ready.txt"), "Eight views captured from a connected graphical player.");
+        Files.Replace(Path.Combine(directory, Ready), "Eight views captured from a connected graphical player.");
 
         void Save(string title) => Files.Replace(Path.Combine(directory, title + ".png"), app.Graphics.ReadScreen().ToPng());
     }

@@ -30,6 +30,9 @@ public sealed partial class VillageOnline : IVillageOnline
         commands = new(village, this);
         menu = new(village, this);
         crafts = new(village, this);
+        var kept = village.App.State<CarryOver>();
+        if (kept.lostVillage) menu.Show();
+        kept.lostVillage = false;
     }
 
     /// The session that this village is attached to.
@@ -110,7 +113,8 @@ public sealed partial class VillageOnline : IVillageOnline
         else if (!WaitingForOnlineWorld)
         {
             if (!netStartedHere) return false;
-            // Nothing of the shared village stays.
+            // Nothing of the shared village stays. Whoever did not leave it himself reads in the room menu what happened.
+            village.App.State<CarryOver>().lostVillage = Session is { Status.Length: > 0 };
             NetForget();
             village.App.Scenes.Reload(village.Scene);
             return true;

@@ -59,6 +59,31 @@ public class GameProofTests
         finally { folder.Delete(recursive: true); }
     }
 
+    /// Nor for one that cannot go on.
+    [Theory]
+    [InlineData("game")]
+    [InlineData("craft")]
+    [InlineData("motion")]
+    public void AGuestThatLosesItsVillageEndsByItself(string proof)
+    {
+        var receipt = Path.GetTempFileName();
+        try
+        {
+            using var village = new SharedVillage();
+            var guest = village.Guest("Анна", $"--quarn-{proof}-proof {receipt}");
+            village.Guest();
+            village.Seconds(3);
+            Assert.False(File.Exists(receipt));
+            village.Server.App.Quit();
+            village.Server.Dispose();
+            village.Silent = true;
+            village.Until(() => guest.App.Quitting, 80);
+            Assert.Equal(1, guest.App.ExitCode);
+            Assert.Contains("Lost the village: Время возвращения истекло", File.ReadAllText(receipt));
+        }
+        finally { File.Delete(receipt); }
+    }
+
     /// Nobody may wait forever for a proof that cannot begin.
     [Theory]
     [InlineData("game", "receipt", "Never got into the village: ")]

@@ -92,7 +92,7 @@ public class SharedVillageTests
         var (one, two) = (village.Guest("Анна"), village.Guest());
         two.App.Do(SharedVillage.Session(two).LeaveRoom);
         village.Until(() => village.Server.Village.Online.ResidentOf(2) is null);
-        Assert.False(two.Village.Online.NetGuest);
+        Assert.False(two.Village.Online.NetGuest || two.Village.Online.OnlineMenuOpen);
         Assert.Equal([1], one.Village.Online.Peers);
         Assert.True(Own(two) is not null && two.Village.Built);
 
@@ -113,9 +113,34 @@ public class SharedVillageTests
         Assert.Equal("Время возвращения истекло", SharedVillage.Session(one).Status);
         village.Seconds(0.1);
         Assert.False(one.Village.Online.WaitingForOnlineWorld);
+        Assert.True(one.Village.Online.OnlineMenuOpen);
         village.Silent = false;
         one.App.Do(SharedVillage.Session(one).RefreshRooms);
         village.Until(() => SharedVillage.Session(one).Rooms.Count == 1);
+    }
+
+    /// One sky for all, whoever comes when.
+    [Theory]
+    [InlineData(NightWeather.Rain)]
+    [InlineData(NightWeather.Fog)]
+    [InlineData(NightWeather.Blizzard)]
+    [InlineData(NightWeather.Thunderstorm)]
+    public void EverybodyHasTheServersWeather(NightWeather weather)
+    {
+        using var village = new SharedVillage();
+        var (one, server) = (village.Guest("Анна"), village.Server.Village);
+        server.Clock.timeOfDay = 0.7199;
+        village.Until(() => server.Sky.nightSelected);
+        server.Sky.nightWeather = weather;
+        server.Clock.timeOfDay = 0.8;
+        var two = village.Guest();
+        village.Seconds(2);
+        foreach (var guest in new[] { one, two })
+        {
+            Assert.Equal(weather, guest.Village.Sky.nightWeather);
+            Assert.Equal(1, guest.Village.Sky.weatherWeights[(int)weather], 0.01f);
+            Assert.Equal(server.Sky.weatherWeights, guest.Village.Sky.weatherWeights);
+        }
     }
 
     [Fact]
