@@ -29,8 +29,14 @@ abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
 
     public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
     {
-        lock (connecting) { }
+        AwaitNote();
         length = UdpTransport.IsTooMuch(from) || Interlocked.Increment(ref unread) > MostUnread ? 0 : Math.Max(0, TakeIn(from, data, length));
+    }
+
+    /// Nothing is done under the lock: having got it says that no knock is under way.
+    void AwaitNote()
+    {
+        lock (connecting) { }
     }
 
     public sealed override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length)

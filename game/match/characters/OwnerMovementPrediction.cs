@@ -88,7 +88,11 @@ public sealed class OwnerMovementPrediction
         {
             var way = Velocity / speed;
             var ahead = Vector2.Dot(Position - predicted, way);
-            if (Math.Abs(ahead) < speed * Unevenness) Position = Slide(Position, way * ahead * (Trust - 1));
+            if (Math.Abs(ahead) < speed * Unevenness)
+            {
+                var notTaken = ahead * (1 - Trust);
+                Position = Slide(Position, -way * notTaken);
+            }
         }
         correction = drawn - Position;
         if (silence > SnapshotTimeout || correction.LengthSquared() > LongestCorrection * LongestCorrection) correction = default;
