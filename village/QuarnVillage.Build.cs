@@ -84,7 +84,7 @@ public sealed partial class QuarnVillage
     void AddOwnTraveller(Vector2 at)
     {
         var trade = Library[VillageTables.Professions[0]];
-        var figure = Scenery.Place("Traveller", trade.still, at, (int)at.Y);
+        var figure = Figures.Place("Traveller", trade.still, at, (int)at.Y);
         Cast.AddTraveller(Cast.AddResident(trade, figure, null, at)).carriesWolfMark = true;
     }
 

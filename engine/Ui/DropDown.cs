@@ -52,6 +52,9 @@ public sealed class DropDown : Field<string>
 
     public bool IsOpen => list is not null;
 
+    /// Whether the arrow keys open it, too. Not where they also move a character.
+    public bool Arrows { get; set; } = true;
+
     int IndexOf(string choice)
     {
         for (var i = 0; i < choices.Count; i++)
@@ -93,9 +96,10 @@ public sealed class DropDown : Field<string>
         tree.Settle();
         var (area, height, style) = (box.WorldRect, tree.Root.Box.Height, list!.Style);
         var (below, above) = (height - area.EndY - 2 * Gap, area.Y - 2 * Gap);
-        (style.Position, style.Left, style.Top, style.MinWidth) = (Position.Absolute, area.X, area.EndY + Gap, area.Width);
+        (style.Position, style.Left, style.Top, style.MinWidth) = (Position.Absolute, 0, area.EndY + Gap, area.Width);
         tree.Root.Add(list);
         tree.Settle();
+        style.Left = Math.Max(0, Math.Min(area.X, tree.Root.Box.Width - list.Box.Width - Gap));
         var upwards = list.Box.Height > below && above > below;
         if (upwards) (style.Top, style.Bottom) = (Length.Auto, height - area.Y + Gap);
         style.MaxHeight = upwards ? above : below;
@@ -119,6 +123,7 @@ public sealed class DropDown : Field<string>
     {
         switch (message)
         {
+            case KeyDownEvent { Key: Key.Down or Key.Up } when !Arrows: break;
             case ClickEvent or KeyDownEvent { Key: Key.Enter or Key.KeypadEnter or Key.Space or Key.Down or Key.Up, Control: false, Alt: false, Command: false }:
                 message.Used = true;
                 Open();

@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Text.Encodings.Web;
 using System.Text.Json;
 using Pelmora.Village;
@@ -46,9 +47,8 @@ sealed class MapFiles : Product
         bool CanStand(int x, int y)
         {
             if (x <= 3 || y <= 3 || x >= map.Width - 4 || y >= map.Height - 4) return false;
-            var (fire, bay, stall) = (VillageTables.councilFireAt, VillageTables.CouncilFrontBay, VillageTables.WitchStallAt);
-            if (Math.Pow(x - fire.X, 2) / 441 + Math.Pow(y - fire.Y, 2) / 256 < 1) return false;
-            if (Math.Abs(x - bay.X) < 18 && Math.Abs(y - bay.Y) < 11 || Math.Abs(x - stall.X) < 37 && y - stall.Y is > -27 and < 2) return false;
+            var at = new Vector2(x, y);
+            if (VillageTables.CouncilFireBlocks(at) || VillageTables.CouncilBayBlocks(at, VillageTables.CouncilFrontBay) || VillageTables.WitchStallBlocks(at)) return false;
             return open[x - 3 + y * map.Width] && open[x + 3 + y * map.Width] && open[x + (y - 3) * map.Width] && open[x + (y + 3) * map.Width];
         }
     }

@@ -60,6 +60,7 @@ sealed class CommunicationPanel : IDisposable
         foreach (var choice in (DropDown[])[channel, recipient])
         {
             choice.Classes.Add("channel");
+            choice.Arrows = false;
             routing.Add(choice);
         }
         channel.Changed += _ => UpdateSend();

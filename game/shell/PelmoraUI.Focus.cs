@@ -28,6 +28,7 @@ public sealed partial class PelmoraUI
     {
         if (Ensure() is not { } shell) return;
         shell.notification.Text = message;
+        shell.notification.Classes.Set("above", !shell.hasModal && shell.Front is not null);
         Show(shell.notification, message.Length > 0);
         shell.notice?.Cancel();
         shell.notice = shell.notification.After(ToastSeconds * 1000, () => Show(shell.notification, false));

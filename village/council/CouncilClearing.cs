@@ -54,10 +54,9 @@ public sealed class CouncilClearing
     /// Nobody walks through the fire or a platform.
     public bool CouncilWorldBlocks(Vector2 at)
     {
-        var fire = (at - councilFireAt) / new Vector2(21, 16);
-        if (fire.LengthSquared() < 1) return true;
+        if (CouncilFireBlocks(at)) return true;
         foreach (var bay in councilBays)
-            if (Math.Abs(at.X - bay.at.X) < 18 && Math.Abs(at.Y - bay.at.Y) < 11) return true;
+            if (CouncilBayBlocks(at, bay.at)) return true;
         return false;
     }
 

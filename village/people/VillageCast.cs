@@ -23,7 +23,7 @@ public sealed class VillageCast(QuarnVillage village)
 
     public Resident AddResident(Drawing role, SpriteRenderer figure, Motion? usual, Vector2 at)
     {
-        var breath = village.Scenery.Place("Breath", exhale.frames[0], at, figure.Order + 1);
+        var breath = village.Figures.Place("Breath", exhale.frames[0], at, figure.Order + 1);
         breath.Enabled = false;
         var person = new Resident(role, village.Library[role.name + "Winter"], figure, breath, usual, at) { offset = 5 * village.Dice.weather.NextSingle() };
         residents.Add(person);

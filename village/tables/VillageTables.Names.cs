@@ -79,5 +79,9 @@ public static partial class VillageTables
     public static readonly Vector2 councilFireAt = new(914, 1124);
     public static readonly Vector2 CouncilFrontBay = new(912, 1057);
 
+    /// Nobody walks through the fire of the council, nor through a platform of the exiled.
+    public static bool CouncilFireBlocks(Vector2 at) => ((at - councilFireAt) / new Vector2(21, 16)).LengthSquared() < 1;
+    public static bool CouncilBayBlocks(Vector2 at, Vector2 bay) => Math.Abs(at.X - bay.X) < 18 && Math.Abs(at.Y - bay.Y) < 11;
+
     static Color Rgba(byte red, byte green, byte blue, byte alpha = 255) => new Color32(red, green, blue, alpha);
 }

@@ -67,6 +67,9 @@ public static partial class VillageTables
     /// Where the witch's stall stands; nobody walks through it.
     public static readonly Vector2 WitchStallAt = new(535, 349);
 
+    /// Nor through the witch's counter.
+    public static bool WitchStallBlocks(Vector2 at) => Math.Abs(at.X - WitchStallAt.X) < 37 && at.Y - WitchStallAt.Y is > -27 and < 2;
+
     public static readonly MarketOrder[] WitchStock =
     [
         new(QuarnItem.Resin, 1, 2),

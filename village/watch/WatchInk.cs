@@ -4,7 +4,7 @@ namespace Pelmora.Village;
 /// under the figures, written anew in every frame into arrays that stay.
 public sealed class WatchInk(QuarnVillage village)
 {
-    const int SightEdges = 18, Stains = 48, InkOrder = -2080;
+    const int SightEdges = 18, Stains = 48;
     const double SightRefresh = 0.09, StainRest = 0.36, StainSeconds = 4.5;
     const float HalfAngle = 0.837758f;
 
@@ -170,7 +170,7 @@ public sealed class WatchInk(QuarnVillage village)
         return village.Scene.Create("Очертания дозора", village.Figures.renderedVillage).Add<MeshRenderer>(renderer =>
         {
             renderer.Mesh = patrolMesh;
-            renderer.Order = InkOrder;
+            renderer.Order = Layers.PatrolSight;
             renderer.Material = new(shader);
         });
     }

@@ -62,7 +62,7 @@ public sealed class VillageMarket
         return nearest;
     }
 
-    public bool MarketBlocks(Vector2 at) => Math.Abs(at.X - WitchStallAt.X) < 37 && at.Y - WitchStallAt.Y is > -27 and < 2;
+    public bool MarketBlocks(Vector2 at) => WitchStallBlocks(at);
 
     /// A new watch finds fresh boxes, and the keepers where the hour wants them.
     public void ResetMarketRound()

@@ -4,7 +4,6 @@ namespace Pelmora.Village;
 /// that belong to the bearing. It stands beside `QuarnVillage` on the same object.
 public sealed class QuarnFlatVillage : Component
 {
-    const int EdgeOrder = 8000, DeckOrder = -2100, NeutralDepth = 3200;
     const double FirstRepeat = 0.43, NextRepeat = 0.34;
     const float TurnSteps = 128;
 
@@ -190,7 +189,7 @@ public sealed class QuarnFlatVillage : Component
                 Sort(body, origin, upright, CentreDepth(placed, cosine, sine, plate.footprint!), plate.nativeSoft);
                 continue;
             }
-            body.Order = DeckOrder;
+            body.Order = Layers.Deck;
             body.SceneObject.LocalPosition = origin + new Vector3(0, 0, 5);
             body.SceneObject.LocalRotation = upright;
             placed.northRail!.FlipX = placed.southRail!.FlipX = body.FlipX;
@@ -283,7 +282,7 @@ public sealed class QuarnFlatVillage : Component
         var centre = (int)MathF.Round(depth);
         renderer.SceneObject.LocalPosition = origin with { Z = -0.001f * centre };
         renderer.SceneObject.LocalRotation = upright;
-        renderer.Order = centre + NeutralDepth;
+        renderer.Order = centre + Layers.Neutral;
         var edge = paintEdges[renderer];
         edge.Enabled = (nativeSoft || BetweenBearings) && renderer.Enabled;
         if (edge.Enabled) SyncPaintEdge(renderer, edge);
@@ -312,7 +311,7 @@ public sealed class QuarnFlatVillage : Component
 
     static void SyncPaintEdge(SpriteRenderer renderer, SpriteRenderer edge)
     {
-        edge.Order = renderer.Order + EdgeOrder;
+        edge.Order = renderer.Order + Layers.PaintEdge;
         edge.FlipX = renderer.FlipX;
         edge.FlipY = renderer.FlipY;
         edge.Color = renderer.Color;

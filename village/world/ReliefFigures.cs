@@ -3,9 +3,6 @@ namespace Pelmora.Village;
 /// The figures of the plain view: whatever has a relief stands on the map as a solid thing, and the view turns round it.
 public sealed class ReliefFigures : DrawnFigures
 {
-    /// What lies on the ground is drawn before everything that stands.
-    const int GroundOrder = -500;
-
     readonly Layout map;
     readonly Shader reliefShader;
     readonly Texture? joinery;
@@ -54,7 +51,7 @@ public sealed class ReliefFigures : DrawnFigures
     public override void TurnGeometry()
     {
         foreach (var ink in reliefDrawings.Values)
-            if (ink.Surface.Order > GroundOrder) ink.Surface.Order = View.ViewDepth(View.Pixel(ink.Surface.SceneObject.LocalPosition) + ink.Middle);
+            if (ink.Surface.Order > Layers.Standing) ink.Surface.Order = View.ViewDepth(View.Pixel(ink.Surface.SceneObject.LocalPosition) + ink.Middle);
     }
 
     /// The relief shows what its drawing shows.

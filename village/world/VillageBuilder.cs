@@ -3,8 +3,6 @@ namespace Pelmora.Village;
 /// Sets everything that the layout lists into the world.
 public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatView)
 {
-    const int GroundOrder = -5000, SoilOrder = -3450;
-
     static readonly string[] OnWater = ["RiverGlints", "RiverFoam", "LanternReflection"];
     static readonly string[] Bridges = ["Footbridge", "RepairBridge", "QuarnStones"];
     static readonly string[] Grass = ["MeadowGrass", "SilverGrass", "Sedge", "Reeds", "Herbs"];
@@ -19,7 +17,7 @@ public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatV
     public void Build(Sprite ground, bool onlyRuled)
     {
         var map = village.Ground.map;
-        scenery.Place("River valley", ground, new Vector2(map.width, map.height) / 2, GroundOrder);
+        scenery.Place("River valley", ground, new Vector2(map.width, map.height) / 2, Layers.Ground);
         foreach (var placement in map.objects)
             if (!onlyRuled || Ruled.Contains(placement.asset)) Place(placement);
     }
@@ -28,7 +26,7 @@ public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatV
     {
         var (asset, flip) = (placement.asset, placement.flip);
         var drawing = library[asset];
-        var order = placement.y - (OnWater.Contains(asset) ? 3000 : Bridges.Contains(asset) ? 2200 : 0);
+        var order = asset == "Landing" ? Layers.Landing : placement.y + (OnWater.Contains(asset) ? Layers.OnWater : Bridges.Contains(asset) ? Layers.Bridge : 0);
         var origin = new Vector2(placement.x, placement.y + 1);
         if (asset == "KitchenGarden")
         {
@@ -110,7 +108,7 @@ public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatV
     void PlantGarden(Vector2 origin, int depth, bool flip)
     {
         var leaves = library["GardenPlants"];
-        scenery.Place("Tilled earth", leaves.Clip("Soil").frames[0], origin, SoilOrder, mirrored: flip);
+        scenery.Place("Tilled earth", leaves.Clip("Soil").frames[0], origin, Layers.Soil, mirrored: flip);
         for (var row = 0; row < 4; row++)
             for (var column = 0; column < 3; column++)
             {

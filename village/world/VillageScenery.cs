@@ -29,7 +29,6 @@ public readonly record struct Gust(double start, float speed, float slant, float
 public sealed class VillageScenery(Layout map, VillageView view, VillageFigures figures, QuarnFlatVillage? flatView, VillageDice dice)
 {
     const float CellSize = 16;
-    const int GroundOrder = -500;
 
     readonly List<Gust> gusts = new(3);
     readonly ShaderValues bendProperties = new();
@@ -108,13 +107,11 @@ public sealed class VillageScenery(Layout map, VillageView view, VillageFigures 
     {
         if (flatView is not null && flatView.Attach(ink, at, figures)) return;
         var thing = ink.SceneObject;
-        if (thing.Name == "Landing") ink.Order = order = -2150;
-        if (order < GroundOrder)
+        if (order < Layers.Standing)
         {
             thing.LocalPosition += new Vector3(0, 0, 3 + 0.001f * -order);
             return;
         }
-        if (thing.Name is "Traveller" or "Breath") return;
         var root = inkRoot ?? at with { Y = facadeRoot?.Y ?? at.Y };
         var piece = new ViewPiece(ink, root, at - root, order - root.Y);
         standingScenery.Add(piece);

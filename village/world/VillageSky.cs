@@ -37,7 +37,7 @@ public sealed class VillageSky
         weatherVeil = air.Add<SpriteRenderer>(veil =>
         {
             veil.Sprite = assets.ground;
-            veil.Order = 16000;
+            veil.Order = Layers.Air;
             veil.Material = skyMaterial;
         });
         thunder = air.Add<SoundSource>(source =>

@@ -6,7 +6,6 @@ namespace Pelmora.Village;
 /// between map and screen directions.
 public sealed class VillageView(Layout map, Camera villageCamera, QuarnFlatVillage? flatView)
 {
-    const int NeutralDepth = 3200;
     const float DepthStep = 0.001f;
     const float EscapeMargin = 43;
 
@@ -47,8 +46,8 @@ public sealed class VillageView(Layout map, Camera villageCamera, QuarnFlatVilla
     public Vector2 FromScreen(Vector2 p) => new(p.X * viewCos + p.Y * viewSin, p.Y * viewCos - p.X * viewSin);
 
     /// What stands lower on the screen covers what stands higher.
-    public int ViewDepth(Vector2 root, float bias = 0) => (int)MathF.Round(root.X * viewSin + root.Y * viewCos + bias) + NeutralDepth;
-    public static Vector3 DepthOffset(int order) => new(0, 0, -(order - NeutralDepth) * DepthStep);
+    public int ViewDepth(Vector2 root, float bias = 0) => (int)MathF.Round(root.X * viewSin + root.Y * viewCos + bias) + Layers.Neutral;
+    public static Vector3 DepthOffset(int order) => new(0, 0, -(order - Layers.Neutral) * DepthStep);
 
     /// The name of a screen direction.
     public static string FacingFire(Vector2 delta) =>
