@@ -95,18 +95,18 @@ public sealed class AuditTests : IDisposable
             player.App.Do(() => control.SetMode(HobrinControlMode.Runtime));
         }
         play.Begin();
-        var (impostor, victim, lonely) = (play.Impostor, play.Crew[0], play.Crew[1]);
-        play.Place(hall, impostor, victim, lonely, play.Crew[2]);
+        var (impostor, victim, lonely, witness) = (play.Impostor, play.Crew[0], play.Crew[1], play.Crew[2]);
+        play.Place(hall, impostor, victim, lonely, witness);
         play.Station.Seconds(1);
         play.Place(security, lonely);
         // Agents answer in real time.
         play.Station.Until(() => Report(lonely)?.GetProperty("farAdapterFrames").GetInt64() >= 10 && Report(lonely)?.GetProperty("maxFarSecurityContinuousSeconds").GetDouble() >= 5);
         Assert.True(play.Do(impostor, context => new SocialKillCommand { Context = context, TargetHobrinId = SocialPlay.Of(victim).Self }).Accepted);
         play.Station.Seconds(3);
-        play.Place(new(0, -0.1f), lonely);
-        Assert.True(play.Do(lonely, context => new SocialCallMeetingCommand { Context = context }).Accepted);
+        play.Place(new(0, -0.1f), witness);
+        Assert.True(play.Do(witness, context => new SocialCallMeetingCommand { Context = context }).Accepted);
         play.Until(SocialPhase.Voting);
-        foreach (var voter in play.Crew[1..])
+        foreach (var voter in (Side[])[lonely, witness])
             Assert.True(play.Do(voter, context => new SocialCastVoteCommand { Context = context, MeetingId = SocialPlay.Of(voter).Meeting.MeetingId, CandidateHobrinId = SocialPlay.Of(impostor).Self }).Accepted);
         play.Until(SocialPhase.GameOver);
         play.Station.Seconds(1);
