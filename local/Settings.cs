@@ -10,6 +10,8 @@ public sealed record Settings
             serves lobbies and match servers on this machine: at port N (0: any free one), with at most so many servers at once
         pelmora-local --watch CODE [--port N] [--game FILE] [-- OPTIONS]
             opens the match in room CODE for a spectator
+        pelmora-local --crew CODE [--port N] [--game FILE] [-- OPTIONS]
+            brings three software agents into the social match in room CODE: with them one person can play
         With --log the service writes to FILE and doesn't end with its terminal.
         With HOBRIN_BRIDGE_TOKEN set, software agents are served, too: [--agent NAME] [--agent-port N]
         What follows "--" is handed to every program that is started.
@@ -28,6 +30,9 @@ public sealed record Settings
 
     /// The room that a spectator wants to see.
     public string? Watch { get; init; }
+
+    /// The room that wants agents to play with.
+    public string? Crew { get; init; }
 
     /// What the agent runtime does with the characters it is given.
     public string Agent { get; init; } = LocalAgent.Strolls;
@@ -52,6 +57,7 @@ public sealed record Settings
                 "--game" => settings with { Game = Path.GetFullPath(Value()) },
                 "--log" => settings with { Log = Path.GetFullPath(Value()) },
                 "--watch" => settings with { Watch = Value() },
+                "--crew" => settings with { Crew = Value() },
                 "--agent" => settings with { Agent = Value() is var name && LocalAgent.Names.Contains(name) ? name : throw new FormatException($"There is no agent {name}, but {string.Join(", ", LocalAgent.Names)}.") },
                 "--agent-port" => settings with { AgentPort = Number(0, ushort.MaxValue) },
                 _ => throw new FormatException(Usage),

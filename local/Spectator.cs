@@ -1,7 +1,4 @@
-using System.Globalization;
-using System.Net.Http.Json;
 using System.Security.Cryptography;
-using System.Text.Json;
 
 namespace Pelmora.Local;
 
@@ -15,12 +12,12 @@ static class Spectator
     /// Gives the exit code of the spectator's game.
     public static async Task<int> Watch(Settings settings, string room)
     {
-        var service = $"http://{Lobby.Host}:{settings.Port.ToString(CultureInfo.InvariantCulture)}";
+        var service = new RunningService(settings.Port);
         try
         {
-            var ticket = await Ticket(service, room);
+            var ticket = await service.Ask<ObserverInfo>(HttpMethod.Post, Path, room);
             using var game = GameProgram.Start(settings.Game,
-                ["--broadcast-observer", "--auto-room", ticket.RoomCode, "--api-url", service, .. settings.GameOptions],
+                ["--broadcast-observer", "--auto-room", ticket.RoomCode, "--api-url", service.Address, .. settings.GameOptions],
                 new Dictionary<string, string>
                 {
                     ["HOBRIN_OBSERVER_TICKET"] = ticket.ObserverTicket,
@@ -35,22 +32,5 @@ static class Spectator
             Console.Error.WriteLine(refusal.Message);
             return 1;
         }
-    }
-
-    static async Task<ObserverInfo> Ticket(string service, string room)
-    {
-        using var web = new HttpClient(new SocketsHttpHandler { UseProxy = false, AllowAutoRedirect = false }) { Timeout = TimeSpan.FromSeconds(10) };
-        Exception? fault = null;
-        try
-        {
-            using var answer = await web.PostAsync(service + Path + Uri.EscapeDataString(room), null);
-            if (!answer.IsSuccessStatusCode)
-            {
-                if (await answer.Content.ReadFromJsonAsync<ErrorEnvelope>() is { Error.Message: { } message }) throw new InvalidOperationException(message);
-            }
-            else if (await answer.Content.ReadFromJsonAsync<ObserverInfo>() is { ObserverTicket: not null, RoomCode: not null } ticket) return ticket;
-        }
-        catch (Exception error) when (error is HttpRequestException or OperationCanceledException or JsonException) { fault = error; }
-        throw new InvalidOperationException($"No lobby service answers at {service}.", fault);
     }
 }

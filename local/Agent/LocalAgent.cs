@@ -6,16 +6,21 @@ namespace Pelmora.Local;
 /// The agent runtime as a part of this program. It serves games that know the bridge token of its environment.
 public static class LocalAgent
 {
-    public const string Strolls = "stroll";
+    public const string Strolls = "stroll", Plays = "play";
 
-    /// It strolls, or plays a piece of mischief by its name.
-    public static IEnumerable<string> Names => Mischief.Scripts.Keys.Prepend(Strolls);
+    /// It strolls, plays a social match, or does a piece of mischief by its name.
+    public static IEnumerable<string> Names => [Strolls, Plays, .. Mischief.Scripts.Keys];
 
     public static async Task<WebApplication?> Start(Settings settings)
     {
         if (Environment.GetEnvironmentVariable("HOBRIN_BRIDGE_TOKEN") is not { Length: > 0 } token) return null;
         var name = settings.Agent;
-        var runtime = new AgentRuntime(token, session => name == Strolls ? Stroller.Play(session) : Mischief.Play(name, session));
+        var runtime = new AgentRuntime(token, session => name switch
+        {
+            Strolls => Stroller.Play(session),
+            Plays => new SocialPlayer(session).Play(),
+            _ => Mischief.Play(name, session),
+        });
         try
         {
             _ = new BridgeEndpoint("http://localhost", token);      // every game asks the same of its token

@@ -3,7 +3,8 @@ using System.Numerics;
 namespace Pelmora;
 
 /// Where the stations have floor, from the lower left to the upper right corner of each. The build reads this file, too:
-/// it draws floors, walls and doorways by it. The ways belong here, too: who moves a wall sees what leads past it.
+/// it draws floors, walls and doorways by it, and the agent that plays finds its way. The ways belong here, too: who moves a wall sees
+/// what leads past it.
 static class StationFloors
 {
     public static readonly (Vector2 Min, Vector2 Max)[]

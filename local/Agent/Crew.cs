@@ -1,0 +1,65 @@
+using System.Security.Cryptography;
+using Hobrin;
+
+namespace Pelmora.Local;
+
+/// Three agents for the social match of somebody who has no three friends at hand. Each plays in a game of its own, without a window,
+/// and goes when the match is over.
+static class Crew
+{
+    const int Size = 3;
+
+    /// A game tries for 90 seconds to get into its room.
+    static readonly TimeSpan Boarding = TimeSpan.FromSeconds(100), Farewell = TimeSpan.FromSeconds(2);
+    static readonly string[] names = ["Vera", "Olaf", "Mina", "Tomas", "Irma", "Juri", "Hanna", "Pavel", "Lotte"];
+
+    /// Gives an exit code: 0 when all of them have played.
+    public static async Task<int> Join(Settings settings, string room)
+    {
+        var service = new RunningService(settings.Port);
+        try
+        {
+            var lobby = await service.Ask<LobbyInfo>(HttpMethod.Get, "/api/v1/lobbies/", room);
+            if (lobby.GameMode != GameMode.SocialDeduction) throw new InvalidOperationException("The agents play social deduction only.");
+            var crew = names.Shuffle().Take(Size).ToArray();
+            Console.WriteLine($"{string.Join(", ", crew)} are coming to room {lobby.RoomCode}. They go when the match is over, or with Ctrl+C.");
+            var played = await Task.WhenAll(crew.Select(name => Play(settings, service.Address, lobby.RoomCode, name)));
+            return Array.TrueForAll(played, each => each) ? 0 : 1;
+        }
+        catch (InvalidOperationException refusal)
+        {
+            Console.Error.WriteLine(refusal.Message);
+            return 1;
+        }
+    }
+
+    static async Task<bool> Play(Settings settings, string service, string room, string name)
+    {
+        var token = RandomNumberGenerator.GetHexString(64, lowercase: true);
+        var folder = Directory.CreateTempSubdirectory("pelmora-agent-");
+        var (boarded, said) = (false, "");
+        using var leave = new CancellationTokenSource(Boarding);
+        var (host, address) = await AgentRuntime.Start(new(token, async session =>
+        {
+            boarded = true;
+            leave.CancelAfter(Timeout.Infinite);
+            await new SocialPlayer(session).Play();
+            leave.Cancel();
+        }));
+        await using var runtime = host;
+        // With Ctrl+C the game has heard of it, too, and says goodbye to the match.
+        using var ending = host.Lifetime.ApplicationStopping.Register(() => leave.CancelAfter(Farewell));
+        try
+        {
+            await GameProgram.At(settings.Game)(
+                [
+                    "--batch", "--no-graphics", "--control-mode", "hobrin", "--hobrin-endpoint", address, "--api-url", service,
+                    "--auto-room", room, "--player-name", name, "--data", folder.FullName, .. settings.GameOptions,
+                ],
+                new Dictionary<string, string> { ["HOBRIN_BRIDGE_TOKEN"] = token }, line => said = line, leave.Token);
+        }
+        finally { folder.Delete(recursive: true); }
+        if (!boarded) Console.Error.WriteLine($"{name} has not got into the match. The last word was: {said}");
+        return boarded;
+    }
+}
