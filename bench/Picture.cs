@@ -158,12 +158,13 @@ static class Picture
         report.Add("first-frame", Middle(engine), "ms", Middle([.. engine.Zip(plain, (one, other) => one / other)]));
     }
 
-    static double UntilShown(string what)
+    /// The build leaves this program compiled ahead in a folder of its own.
+    public static string Ahead => Path.Combine(AppContext.BaseDirectory, "../../../publish/bench/release", OperatingSystem.IsWindows() ? "bench.exe" : "bench");
+
+    public static double UntilShown(string what)
     {
-        // The build leaves this program compiled ahead in a folder of its own.
-        var program = Path.Combine(AppContext.BaseDirectory, "../../../publish/bench/release", Path.GetFileName(Environment.ProcessPath!));
         var watch = Stopwatch.StartNew();
-        using var process = Process.Start(new ProcessStartInfo(program, ["first-frame", what]) { RedirectStandardOutput = true })!;
+        using var process = Process.Start(new ProcessStartInfo(Ahead, ["first-frame", what]) { RedirectStandardOutput = true })!;
         if (process.StandardOutput.ReadLine() != "shown") throw new InvalidOperationException("The first frame was never shown.");
         var time = watch.Elapsed.TotalMilliseconds;
         process.WaitForExit();

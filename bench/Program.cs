@@ -1,3 +1,4 @@
+using System.Globalization;
 using Pelmora.Bench;
 
 var suites = new Dictionary<string, Action<Report>>
@@ -8,12 +9,14 @@ var suites = new Dictionary<string, Action<Report>>
     ["match"] = Match.Run,
     ["net"] = Net.Run,
     ["picture"] = Picture.Run,
+    ["play"] = Play.Run,
     ["rules"] = Rules.Run,
     ["server"] = Server.Run,
     ["village"] = Village.Run,
 };
 
 if (args is ["first-frame", var what]) return Picture.First(what);
+if (args is ["play-once", var start]) return Play.Once(long.Parse(start, CultureInfo.InvariantCulture));
 if (args is not [var name] || !suites.TryGetValue(name, out var run))
 {
     Console.Error.WriteLine($"Name one suite: {string.Join(", ", suites.Keys)}");

@@ -29,6 +29,10 @@ public sealed class Camera : Component
     /// Where the picture goes; without one to the screen.
     public RenderTexture? Target { get; set; }
 
+    /// How large the pixels of the drawings are that it shows. Where these cover many of the screen's, it draws in coarser dots and enlarges the
+    /// picture, which spares most of the work. For the whole screen, when orthographic; 0 draws in the screen's own pixels.
+    public float PixelsPerUnit { get; set; }
+
     /// Shares of the screen, from its bottom left corner. What no camera covers is black.
     public Rect Viewport { get; set; } = new(0, 0, 1, 1);
 
@@ -91,6 +95,9 @@ public sealed class Camera : Component
 
     protected internal override void OnEnable() => App.Graphics.Show(this);
     protected internal override void OnDisable() => App.Graphics.Hide(this);
+
+    internal Dots? Page(int width, int height) =>
+        PixelsPerUnit > 0 && Orthographic && Target is null && projection is null && Viewport == new Rect(0, 0, 1, 1) ? Dots.Seen(this, width, height) : null;
 
     internal void TellRendered() => Rendered?.Invoke(this);
 

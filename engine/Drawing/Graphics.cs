@@ -17,7 +17,8 @@ public sealed class Graphics
     readonly GuiPainter painter;
     readonly KeywordSet keywords = new();
     Device? device;
-    Material? shadow;
+    Material? shadow, enlarging;
+    RenderTexture? page;
     int drawnFrame = -1;
     bool reading, calm, still;
     double touchedAt, paintedAt;
@@ -25,6 +26,9 @@ public sealed class Graphics
 
     /// Seconds: so long after the player's last move everything is drawn, so that what he began can run out; then only so often.
     const double RunningOut = 1.5, Glance = 0.25;
+
+    /// Dots of a page beyond what a view needs now.
+    const int Spare = 64;
 
     /// Milliseconds of a frame that draws nothing.
     const int Nap = 15;
@@ -224,7 +228,30 @@ public sealed class Graphics
             camera.View, camera.Projection, camera.SceneObject.Position, camera.Target, left, bottom,
             (int)MathF.Round(area.EndX * width) - left, (int)MathF.Round(area.EndY * height) - bottom, camera.Background);
         if (view.Width <= 0 || view.Height <= 0) return;
+        if (camera.Page(width, height) is { } dots)
+        {
+            Draw(camera, dots);
+            return;
+        }
         Device.Draw(view, list.Fill(renderers, view.View * view.Projection, camera.LowerInFront));
+    }
+
+    void Draw(Camera camera, in Dots dots)
+    {
+        // A view that comes nearer or goes farther asks for another size in every frame.
+        if (page is null || page.Width < dots.Columns || page.Height < dots.Rows || page.Width > dots.Columns + 4 * Spare || page.Height > dots.Rows + 4 * Spare)
+        {
+            page?.Dispose();
+            page = new(dots.Columns + Spare, dots.Rows + Spare) { Name = "Dots" };
+            enlarging ??= new(app.Resources.Load<Shader>("Engine/Enlarge")!);
+            enlarging.Texture = page;
+        }
+        var view = new CameraView(dots.View, dots.Projection, camera.SceneObject.Position, page, 0, 0, dots.Columns, dots.Rows, camera.Background);
+        Device.Draw(view, list.Fill(renderers, view.View * view.Projection, camera.LowerInFront));
+        page.Filter = dots.Even ? Filter.Point : Filter.Smooth;
+        enlarging!.SetKeyword("UNEVEN", !dots.Even);
+        enlarging.Values.Set("_Dots", dots.Screen);
+        Device.FullScreenPass(enlarging, null);
     }
 
     /// A picture without further notes is one sprite; a shader without further notes is a material.
