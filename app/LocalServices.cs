@@ -5,6 +5,7 @@ using System.Net.NetworkInformation;
 using System.Text.Json;
 using Pelmora.Engine;
 using Pelmora.Match;
+using Pelmora.Presentation;
 using Pelmora.Village;
 
 namespace Pelmora;
@@ -28,7 +29,7 @@ static class LocalServices
 
     static void KeepLobby(App app)
     {
-        if (!string.IsNullOrEmpty(app.Arguments.Value("--api-url"))) return;
+        if (!string.IsNullOrEmpty(app.Arguments.Value("--api-url")) || !string.IsNullOrEmpty(app.Do(UICompatibilityProbe.Argument))) return;
         var lobby = app.State<LobbyClientSettings>();
         var usual = new Uri(lobby.apiBaseUrl);
         var there = new TaskCompletionSource();

@@ -16,6 +16,7 @@ static class Match
     public static void Run(Report report)
     {
         SocialMatch.Run(report);
+        Views.Run(report);
         Tick(report);
         StationTick(report);
         foreach (var delay in (int[])[0, 80, 150]) Correction(report, delay);

@@ -56,7 +56,7 @@ public sealed class Network : Component
     public event Action<SceneEvent, ulong, string>? SceneChanged;
 
     /// In the order of their ids.
-    public IReadOnlyCollection<NetObject> Spawned => Objects.All;
+    public IReadOnlyList<NetObject> Spawned => Objects.All;
     public NetObject? LocalPlayerObject { get; internal set; }
 
     internal Session? Session { get; private set; }

@@ -31,7 +31,9 @@ public sealed partial class QuarnVillage
 
         var renderedVillage = Scene.Create("Village drawings", SceneObject);
         View = new(map, villageCamera, flatView);
-        Figures = netHeadlessWorld ? new VillageFigures(View, renderedVillage) : new DrawnFigures(View, renderedVillage, assets, Library, map, flatView);
+        Figures = netHeadlessWorld ? new VillageFigures(View, renderedVillage)
+            : PlainView ? new ReliefFigures(View, renderedVillage, assets, Library, map)
+            : new DrawnFigures(View, renderedVillage, assets, Library, map, flatView);
         Scenery = new(map, View, Figures, flatView, Dice);
         Cast = new(this);
         Messages = new(this);

@@ -15,6 +15,7 @@ public sealed partial class QuarnVillage
         if (!Built) return;
         ReadClock();
         var (time, dt, keys) = (Clock.Now, Clock.Delta, App.Input.Keyboard);
+        Phone?.UpdateMobileResolution();
         Touch?.PollMobileControls();
         if (PlainView)
         {
@@ -175,6 +176,7 @@ public sealed partial class QuarnVillage
     {
         if (!View.UpdateView(dt, keys)) return;
         if (netHeadlessWorld || PlainView || dt == 0) Scenery.PoseStanding(everything: true);
+        Figures.TurnGeometry();
         if (dt == 0 && !PlainView) FlatView.Pose(View.viewCos, View.viewSin, View.upright);
     }
 

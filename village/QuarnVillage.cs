@@ -74,6 +74,7 @@ public sealed partial class QuarnVillage : Component
     /// Only on handhelds.
     public TouchLayouts? Touch { get; private set; }
     public TouchDrawing? TouchDrawing { get; private set; }
+    public PhoneWorld? Phone { get; private set; }
 
     protected override void OnStart()
     {
@@ -84,6 +85,8 @@ public sealed partial class QuarnVillage : Component
             {
                 Touch = new(this);
                 TouchDrawing = new(Touch, Hud.Kit);
+                Phone = new(this);
+                if (App.HasGraphics) StartRoutine(Phone.CheckMobileWorldRendering(App.Graphics.ReadScreen));
             }
             Built = true;
         }
@@ -110,7 +113,8 @@ public sealed partial class QuarnVillage : Component
         if (!Built || has) return;
         Touch?.Input.Clear();
         Hud.ForgetHudPress();
-        Council.CloseCouncilDraft();
+        // The phone's own keyboard takes the focus, too.
+        if (!Hud.Writing.Opened) Council.CloseCouncilDraft();
     }
 
     protected override void OnDestroy()
@@ -119,6 +123,7 @@ public sealed partial class QuarnVillage : Component
         {
             Touch.Input.Clear();
             Hud.Kit.MobileTouchActive = false;
+            Phone?.ReleaseMobileResolution();
         }
         Online.NetForget();
         if (Built) WatchInk.ReleaseWatchGraphics();

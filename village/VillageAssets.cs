@@ -19,7 +19,6 @@ public sealed class VillageAssets
 
     /// Which light source lights a place; the light maps are made together with the layout.
     public Texture? lightOwners;
-    public Texture? joinery;
     public required IReadOnlyList<Drawing> drawings;
     public Clip? thunderClip;
     public required Shader inkShader, weatherShader;
@@ -33,7 +32,6 @@ public sealed class VillageAssets
         ground = Need<Sprite>(resources, "ground"),
         lanternLight = Need<Sprite>(resources, "lanternLight"),
         lightOwners = resources.Load<Texture>(Folder + "lightOwners"),
-        joinery = resources.Load<Texture>(Folder + "joinery"),
         drawings = VillageLibrary.Read(resources, Folder, _ => true),
         thunderClip = resources.Load<Clip>(Folder + "thunder"),
         inkShader = Need<Shader>(resources, "Ink"),

@@ -29,7 +29,8 @@ abstract class Device : IDisposable
     public abstract SKCanvas? BeginUi();
     public abstract void EndUi();
 
-    public abstract Picture ReadScreen();
+    /// A part in pixels from the bottom left, or all of it.
+    public abstract Picture ReadScreen(Rect? part);
     public abstract byte[] Read(RenderTexture texture);
     public abstract void Present(bool verticalSync);
     public abstract void Dispose();

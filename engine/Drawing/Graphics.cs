@@ -84,7 +84,12 @@ public sealed class Graphics
     public void SetKeyword(string name, bool on) => keywords.Set(name, on);
 
     /// The whole screen with the interface; wait for the end of the frame, or this frame is drawn twice.
-    public Picture ReadScreen()
+    public Picture ReadScreen() => ReadScreenPart(null);
+
+    /// Only a part of it, in whole pixels from the bottom left.
+    public Picture ReadScreen(Rect part) => ReadScreenPart(part);
+
+    Picture ReadScreenPart(Rect? part)
     {
         if (drawnFrame != app.Clock.FrameNumber)
         {
@@ -97,7 +102,7 @@ public sealed class Graphics
             }
             finally { reading = false; }
         }
-        return Device.ReadScreen();
+        return Device.ReadScreen(part);
     }
 
     /// Fills the screen, or a texture, by one shader.
@@ -166,7 +171,7 @@ public sealed class Graphics
         if (Sun is { } sun && list.FillCasters(renderers) is var casters && sun.Misses(casters))
         {
             Device.Draw(sun.See(Globals), casters, shadow ??= app.Resources.Load<Material>("Engine/Shadow"));
-            sun.TellDrawn();
+            sun.Finish();
         }
         for (var i = 0; i < cameras.Count; i++)
         {

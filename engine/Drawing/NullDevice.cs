@@ -15,7 +15,7 @@ sealed class NullDevice : Device
     public override void FullScreenPass(Material material, RenderTexture? target) { }
     public override SKCanvas? BeginUi() => null;
     public override void EndUi() { }
-    public override Picture ReadScreen() => throw Nothing();
+    public override Picture ReadScreen(Rect? part) => throw Nothing();
     public override byte[] Read(RenderTexture texture) => throw Nothing();
     public override void Present(bool verticalSync) { }
     public override void Dispose() { }

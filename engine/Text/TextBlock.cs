@@ -16,6 +16,7 @@ public sealed class TextBlock
     readonly (Shaped Letters, int Start)[] paragraphs;
     readonly List<Row> rows = [];
     float fitted = float.NaN;
+    bool shortened;
 
     public TextBlock(Fonts fonts, string text, Font font, float size, bool bold, float lineHeight, bool wraps, bool ellipsis = false)
     {
@@ -53,6 +54,13 @@ public sealed class TextBlock
                 least = Math.Max(least, letters.WidthOf(from, End(letters.Text, from, to)) * Size);
             }
         return Math.Min(least, LongestWhole * Size);
+    }
+
+    /// Whether something had to be left out.
+    public bool ShortenedAt(float width)
+    {
+        Fit(width);
+        return shortened;
     }
 
     public int LinesAt(float width)
@@ -115,13 +123,13 @@ public sealed class TextBlock
     void Fit(float width)
     {
         if (width == fitted) return;
-        fitted = width;
+        (fitted, shortened) = (width, false);
         rows.Clear();
         foreach (var (letters, start) in paragraphs)
         {
             if (letters.Width * Size <= width + Slack) Add(letters, start, 0, letters.Text.Length);
             else if (Wraps) Break(letters, start, width);
-            else if (ellipsis) rows.Add(Shorten(letters, start, width));
+            else if (ellipsis) rows.Add(Shorten(letters, start, 0, letters.Text.Length, width));
             else Add(letters, start, 0, letters.Text.Length);
         }
     }
@@ -141,7 +149,13 @@ public sealed class TextBlock
                 if (letters.WidthOf(from, End(text, from, further)) * Size > width + Slack) break;
                 to = further;
             }
-            if (letters.WidthOf(from, End(text, from, to)) * Size > width + Slack) to = Cut(letters, from, to, width);
+            var overlong = letters.WidthOf(from, End(text, from, to)) * Size > width + Slack;
+            if (overlong && ellipsis)
+            {
+                rows.Add(Shorten(letters, start, from, to, width));
+                continue;
+            }
+            if (overlong) to = Cut(letters, from, to, width);
             Add(letters, start, from, to);
         }
     }
@@ -159,12 +173,13 @@ public sealed class TextBlock
         return end;
     }
 
-    Row Shorten(Shaped letters, int start, float width)
+    Row Shorten(Shaped letters, int start, int from, int to, float width)
     {
+        shortened = true;
         var dots = fonts.Shape("…", font, bold);
-        var end = Cut(letters, 0, letters.Text.Length, width - dots.Width * Size);
-        var cut = fonts.Shape(letters.Text[..End(letters.Text, 0, end)] + "…", font, bold);
-        return new(cut, start, 0, cut.Text.Length, cut.Width * Size, cut.Draw(0, cut.Text.Length, Size));
+        var end = Cut(letters, from, to, width - dots.Width * Size);
+        var cut = fonts.Shape(letters.Text[from..End(letters.Text, from, end)] + "…", font, bold);
+        return new(cut, start + from, 0, cut.Text.Length, cut.Width * Size, cut.Draw(0, cut.Text.Length, Size));
     }
 
     /// The end of the word that begins at `from`, with the blanks that follow it.

@@ -29,32 +29,56 @@ public sealed class DropDown : Field<string>
 
     public override string Kind => "drop-down";
 
-    /// Changing them keeps the value, even one that is no longer among them.
+    /// Changing them keeps the value, even one that is no longer among them. An open list shows the new ones, with the same one marked.
     public IReadOnlyList<string> Choices
     {
         get => choices;
-        set { Close(); choices = value; }
+        set
+        {
+            var at = IsOpen ? choices[marked] : "";
+            choices = value;
+            if (!IsOpen) return;
+            if (choices.Count == 0) Close();
+            else Fill(Math.Max(0, IndexOf(at)));
+        }
     }
 
     /// The place of the value among the choices, -1 when it is not there.
     public int Index
     {
-        get
-        {
-            for (var i = 0; i < choices.Count; i++)
-                if (choices[i] == Value) return i;
-            return -1;
-        }
+        get => IndexOf(Value);
         set => Value = value >= 0 && value < choices.Count ? choices[value] : "";
     }
 
     public bool IsOpen => list is not null;
+
+    /// Whether the arrow keys open it, too. Not where they also move a character.
+    public bool Arrows { get; set; } = true;
+
+    int IndexOf(string choice)
+    {
+        for (var i = 0; i < choices.Count; i++)
+            if (choices[i] == choice) return i;
+        return -1;
+    }
 
     public void Open()
     {
         if (IsOpen || Tree is null || choices.Count == 0) return;
         list = new Element(ListClass) { Focusable = true, TabIndex = -1 };
         list.Add(items = new());
+        list.On<KeyDownEvent>(Press);
+        list.On<FocusOutEvent>(_ => { if (list is not null && !list.Contains(Tree?.Focused)) Close(); });
+        list.Animate(double.PositiveInfinity, _ => { if (!Displayed || !EnabledInTree) Close(); });
+        Fill(Math.Max(0, Index));
+        PlaceList(Tree);
+        list.Focus();
+        Mark(marked, reveal: true);
+    }
+
+    void Fill(int mark)
+    {
+        items.Clear();
         for (var i = 0; i < choices.Count; i++)
         {
             var index = i;
@@ -63,12 +87,7 @@ public sealed class DropDown : Field<string>
             item.On<ClickEvent>(_ => Choose(index));
             items.Add(item);
         }
-        list.On<KeyDownEvent>(Press);
-        list.On<FocusOutEvent>(_ => { if (list is not null && !list.Contains(Tree?.Focused)) Close(); });
-        list.Animate(double.PositiveInfinity, _ => { if (!Displayed || !EnabledInTree) Close(); });
-        PlaceList(Tree);
-        list.Focus();
-        Mark(Math.Max(0, Index), reveal: true);
+        Mark(mark, reveal: false);
     }
 
     /// Beneath the box, or above it when only there is room enough.
@@ -77,9 +96,10 @@ public sealed class DropDown : Field<string>
         tree.Settle();
         var (area, height, style) = (box.WorldRect, tree.Root.Box.Height, list!.Style);
         var (below, above) = (height - area.EndY - 2 * Gap, area.Y - 2 * Gap);
-        (style.Position, style.Left, style.Top, style.MinWidth) = (Position.Absolute, area.X, area.EndY + Gap, area.Width);
+        (style.Position, style.Left, style.Top, style.MinWidth) = (Position.Absolute, 0, area.EndY + Gap, area.Width);
         tree.Root.Add(list);
         tree.Settle();
+        style.Left = Math.Max(0, Math.Min(area.X, tree.Root.Box.Width - list.Box.Width - Gap));
         var upwards = list.Box.Height > below && above > below;
         if (upwards) (style.Top, style.Bottom) = (Length.Auto, height - area.Y + Gap);
         style.MaxHeight = upwards ? above : below;
@@ -103,6 +123,7 @@ public sealed class DropDown : Field<string>
     {
         switch (message)
         {
+            case KeyDownEvent { Key: Key.Down or Key.Up } when !Arrows: break;
             case ClickEvent or KeyDownEvent { Key: Key.Enter or Key.KeypadEnter or Key.Space or Key.Down or Key.Up, Control: false, Alt: false, Command: false }:
                 message.Used = true;
                 Open();

@@ -6,7 +6,7 @@ namespace Pelmora.Engine.Ui;
 public sealed partial class ElementTree
 {
     List<Element> hovered = [], hoveredNext = [];
-    Element? pressed;
+    Element? pressed, first;
     Vector2? pointer;
 
     /// Something was pressed and follows the pointer until it is let go.
@@ -38,6 +38,13 @@ public sealed partial class ElementTree
             Send(target, new PointerMoveEvent { Position = at, Modifiers = modifiers });
     }
 
+    /// What a press there is for: the thing itself, or the one that it is a part of.
+    static Element? Meant(Element? element)
+    {
+        while (element is { Focusable: false }) element = element.Parent;
+        return element;
+    }
+
     /// True when something of the interface was hit.
     public bool PointerDown(Vector2 position, int button = 0, int clicks = 1, Modifiers modifiers = Modifiers.None)
     {
@@ -46,11 +53,12 @@ public sealed partial class ElementTree
         var target = Pick(position);
         if (button == 0)
         {
-            pressed = target;
+            // A double click is meant for one thing, not for another that has come into its place meanwhile.
+            var meant = Meant(target);
+            if (clicks > 1 && first is { Attached: false } gone && meant is not null && Plain(meant) != Plain(gone)) return true;
+            (first, pressed) = (meant, target);
             for (var up = target; up is not null; up = up.Parent) up.SetState(ElementState.Active, true);
-            var focus = target;
-            while (focus is { Focusable: false }) focus = focus.Parent;
-            Focus(focus, visible: false);
+            Focus(meant, visible: false);
             last = target ?? last;
         }
         if (target is null) return false;

@@ -167,9 +167,11 @@ static class Flex
         var wide = Limit(Of(c.Width, width) ?? (left is not null && right is not null ? room : Math.Min(Natural(child), room)), c.MinWidth, c.MaxWidth, width);
         var tall = Limit(Of(c.Height, height) ?? (top is not null && bottom is not null ? Math.Max(0, height - top.Value - bottom.Value - c.MarginTop - c.MarginBottom) : HeightAt(child, wide)), c.MinHeight, c.MaxHeight, height);
         // With neither edge given it stands where the parent aligns its children.
-        var aligned = s.PaddingLeft + (s.FlexDirection == FlexDirection.Row ? 0 : Shift(c.AlignSelf == Align.Auto ? s.AlignItems : c.AlignSelf, width - s.PaddingLeft - s.PaddingRight - wide - Margins(child)));
-        child.Box.X = s.BorderLeftWidth + c.MarginLeft + (left ?? (right is null ? aligned : width - right.Value - wide - Margins(child)));
-        child.Box.Y = s.BorderTopWidth + c.MarginTop + (top ?? (bottom is null ? s.PaddingTop : height - bottom.Value - tall - c.MarginTop - c.MarginBottom));
+        var (row, align) = (s.FlexDirection == FlexDirection.Row, c.AlignSelf == Align.Auto ? s.AlignItems : c.AlignSelf);
+        var across = s.PaddingLeft + (row ? 0 : Shift(align, width - s.PaddingLeft - s.PaddingRight - wide - Margins(child)));
+        var down = s.PaddingTop + (row ? Shift(align, height - s.PaddingTop - s.PaddingBottom - Outer(child, tall)) : 0);
+        child.Box.X = s.BorderLeftWidth + c.MarginLeft + (left ?? (right is null ? across : width - right.Value - wide - Margins(child)));
+        child.Box.Y = s.BorderTopWidth + c.MarginTop + (top ?? (bottom is null ? down : height - bottom.Value - tall - c.MarginTop - c.MarginBottom));
         Place(child, wide, tall);
     }
 

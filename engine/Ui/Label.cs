@@ -39,7 +39,7 @@ public class Label : Element
     }
 
     /// Only a part of the text has room.
-    public bool Shortened => Tree is not null && Now.TextOverflow == TextOverflow.Ellipsis && NaturalWidth() > ContentRect.Width + 0.5f;
+    public bool Shortened => Tree is not null && text.Length > 0 && Block().ShortenedAt(ContentRect.Width);
 
     protected internal override float NaturalWidth() => text.Length == 0 ? 0 : MathF.Ceiling(Block().NaturalWidth - 0.01f);
     protected internal override float LeastWidth() => text.Length == 0 ? 0 : MathF.Ceiling(Block().LeastWidth() - 0.01f);

@@ -27,17 +27,23 @@ readonly struct Observatory : ISolid
         var rib = Abs(Sin(Atan2(q.Y, q.X) * 8)) < .10f;
         var tube = Rod(q, new(0, -.10f, .09f), new(0, -.285f, .225f), .026f);
         var end = Rod(q, new(0, -.265f, .210f), new(0, -.285f, .225f), .034f);
-        return new Touch(shell, rib ? Stuff.Brass : Stuff.Hull) | new Touch(Max(Ball(q, .188f), -q.Z), Stuff.Eye) | new Touch(Min(tube, end), Stuff.Brass)
-            | new Touch(Hoop(p - new Vector3(0, 0, .04f), .208f, .012f), Stuff.Brass);
+        var roof = new Touch(shell, rib ? Stuff.Brass : Stuff.Hull);
+        var inside = new Touch(Max(Ball(q, .188f), -q.Z), Stuff.Eye);
+        var telescope = new Touch(Min(tube, end), Stuff.Brass);
+        var collar = new Touch(Hoop(p - new Vector3(0, 0, .04f), .208f, .012f), Stuff.Brass);
+        return roof | inside | telescope | collar;
     }
 
     static Touch Trunk(Vector3 p)
     {
         var around = Atan2(p.Y, p.X) * 12 / PI;
         var window = Abs(around - MathF.Round(around)) < .26f && Abs(p.Z + .030f) < .020f;
-        return new Touch(Drum(p - new Vector3(0, 0, -.03f), .195f, .07f, .01f), window ? Stuff.Flame : Stuff.Enamel)
-            | new Touch(Drum(p - new Vector3(0, 0, -.155f), .105f, .07f, .02f), Stuff.Hull) | new Touch(Max(Ball(p - new Vector3(0, 0, -.215f), .09f), p.Z + .215f), Stuff.Brass)
-            | new Touch(Rod(p, new(0, 0, -.25f), new(0, 0, -.40f), .008f), Stuff.Brass) | new Touch(Ball(p - new Vector3(0, 0, -.40f), .018f), Stuff.Screen);
+        var gallery = new Touch(Drum(p - new Vector3(0, 0, -.03f), .195f, .07f, .01f), window ? Stuff.Flame : Stuff.Enamel);
+        var neck = new Touch(Drum(p - new Vector3(0, 0, -.155f), .105f, .07f, .02f), Stuff.Hull);
+        var bowl = new Touch(Max(Ball(p - new Vector3(0, 0, -.215f), .09f), p.Z + .215f), Stuff.Brass);
+        var mast = new Touch(Rod(p, new(0, 0, -.25f), new(0, 0, -.40f), .008f), Stuff.Brass);
+        var beacon = new Touch(Ball(p - new Vector3(0, 0, -.40f), .018f), Stuff.Screen);
+        return gallery | neck | bowl | mast | beacon;
     }
 
     static Touch Ring(Vector3 p)
@@ -52,7 +58,10 @@ readonly struct Observatory : ISolid
     static Touch Wings(Vector3 p)
     {
         var q = new Vector3(Abs(p.X) - .515f, p.Y, p.Z + .03f);
-        return new Touch(Egg(q, new(.055f, .04f, .04f)), Stuff.Hull) | new Touch(Rod(q, new(-.09f, 0, 0), new(-.04f, 0, 0), .010f), Stuff.Brass) | new Touch(Hoop(new(q.Y, q.Z, q.X), .040f, .007f), Stuff.Brass);
+        var pod = new Touch(Egg(q, new(.055f, .04f, .04f)), Stuff.Hull);
+        var arm = new Touch(Rod(q, new(-.09f, 0, 0), new(-.04f, 0, 0), .010f), Stuff.Brass);
+        var band = new Touch(Hoop(new(q.Y, q.Z, q.X), .040f, .007f), Stuff.Brass);
+        return pod | arm | band;
     }
 
     /// The wide picture on top of the lobby; its left end stays quiet for the title.
@@ -77,12 +86,16 @@ readonly struct Observatory : ISolid
 
     static void Planet(SKCanvas canvas, float wide)
     {
-        const float Radius = 5.2f;
+        const float Radius = 5.2f, Air = Radius * 1.07f;
         var middle = new SKPoint(wide - 2.1f, .26f - Radius);
-        using var air = new SKPaint { IsAntialias = true, IsDither = true, Shader = SKShader.CreateRadialGradient(middle, Radius * 1.07f, [Ink.Phosphor.Fade(.85f), Ink.Haze.Fade(.7f), Ink.Haze.Fade(0)], [Radius / (Radius * 1.07f), .955f, 1], SKShaderTileMode.Clamp) };
-        canvas.DrawCircle(middle, Radius * 1.07f, air);
-        using var ground = new SKPaint { IsAntialias = true, IsDither = true, Shader = SKShader.CreateRadialGradient(middle, Radius, [Ink.Deep, Ink.Deep, Ink.Haze, Ink.Phosphor.Mix(Ink.Haze, .25f)], [0, .90f, .965f, 1], SKShaderTileMode.Clamp) };
-        canvas.DrawCircle(middle, Radius, ground);
+        Disc(Air, [Ink.Phosphor.Fade(.85f), Ink.Haze.Fade(.7f), Ink.Haze.Fade(0)], [Radius / Air, .955f, 1]);
+        Disc(Radius, [Ink.Deep, Ink.Deep, Ink.Haze, Ink.Phosphor.Mix(Ink.Haze, .25f)], [0, .90f, .965f, 1]);
+
+        void Disc(float radius, SKColor[] colours, float[] at)
+        {
+            using var paint = new SKPaint { IsAntialias = true, IsDither = true, Shader = SKShader.CreateRadialGradient(middle, radius, colours, at, SKShaderTileMode.Clamp) };
+            canvas.DrawCircle(middle, radius, paint);
+        }
     }
 }
 

@@ -46,6 +46,9 @@ static class Solid
 
     public static float Flat(Vector3 p) => Sqrt(p.X * p.X + p.Y * p.Y);
 
+    /// The point, seen from a solid whose middle is that high.
+    public static Vector3 Raised(Vector3 p, float height) => p - new Vector3(0, 0, height);
+
     /// Turns a solid that stands on z so that it looks at the viewer.
     public static Vector3 Front(Vector3 p) => new(p.X, p.Z, -p.Y);
 

@@ -11,9 +11,8 @@ sealed class Ground(Map map)
     readonly double[][] yards =
     [
         .. from place in map.Placements()
-           where place.Asset == "Well" || Houses.All.ContainsKey(place.Asset)
-           let box = map.GroundBox(place.Asset)
-           select (double[])[place.X + box[0], place.Y + box[1], place.X + box[2], place.Y + box[3]],
+           where place.Asset == "Well" || Houses.All.Any(house => house.Name == place.Asset)
+           select Landscape.Box(place)!,
     ];
 
     public Cel Paint(int left, int top, int width, int height)

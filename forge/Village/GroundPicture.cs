@@ -1,6 +1,6 @@
 namespace Pelmora.Forge.Village;
 
-/// The whole village from above, on which everything stands, and the wood of which its houses are made.
+/// The whole village from above, on which everything stands.
 sealed class GroundPicture : Product
 {
     public override IEnumerable<string> Inputs => ["assets/village/map.txt", "assets/village/ground.txt"];
@@ -12,10 +12,5 @@ sealed class GroundPicture : Product
         picture.Draw(new Ground(map).Paint(0, 0, map.Width, map.Height), 0, 0);
         using var bitmap = picture.ToBitmap();
         output.Picture("QuarnFlat/Village/ground.png", bitmap);
-
-        var boards = new Picture(96, 96);
-        boards.Draw(Surfaces.Logs(96, 96), 0, 0);
-        using var joinery = boards.ToBitmap();
-        output.Picture("QuarnFlat/Village/joinery.png", joinery);
     }
 }

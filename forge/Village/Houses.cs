@@ -1,3 +1,4 @@
+using Pelmora.Village;
 using static Pelmora.Forge.Village.Joinery;
 
 namespace Pelmora.Forge.Village;
@@ -7,11 +8,18 @@ static class Houses
 {
     static readonly Art art = new("things.txt");
 
-    public static readonly Dictionary<string, Func<Solid>> All = new()
-    {
-        ["OilHouse"] = OilHouse, ["Bakehouse"] = Bakehouse, ["HerbCottage"] = HerbCottage, ["Watermill"] = Watermill, ["Belfry"] = () => Belfry(0),
-        ["Carpentry"] = Carpentry, ["Granary"] = Granary, ["Shrine"] = Shrine, ["FerryHouse"] = FerryHouse,
-    };
+    public static readonly Scenery[] All =
+    [
+        new("OilHouse", OilHouse, [-24, -26, 24, 0]) { Surface = Surface.Front },
+        new("Bakehouse", Bakehouse, [-22, -28, 22, 0]) { Surface = Surface.Front },
+        new("HerbCottage", HerbCottage, [-30, -24, 26, 0]) { Surface = Surface.Front },
+        new("Watermill", Watermill, [-28, -28, 28, 0]) { Surface = Surface.Front },
+        new("Belfry", () => Belfry(0), [-16, -22, 16, 0]),
+        new("Carpentry", Carpentry, [-26, -26, 26, 0]),
+        new("Granary", Granary, [-24, -27, 24, 0]),
+        new("Shrine", Shrine, [-24, -23, 24, 0]) { Surface = Surface.Front },
+        new("FerryHouse", FerryHouse, [-42, -28, 42, 0]) { Surface = Surface.Front },
+    ];
 
     static Solid HerbCottage()
     {

@@ -4,7 +4,7 @@ using Pelmora.Village;
 namespace Pelmora.Forge.Village;
 
 /// One thing that the village places: a drawing, its clip and the point on which it stands.
-sealed record Placement(string Asset, string Clip, int X, int Y, bool Flip = false);
+sealed record Placed(string Asset, string Clip, int X, int Y, bool Flip = false);
 
 /// The written map with everything that grows between its places.
 sealed class Landscape
@@ -23,7 +23,7 @@ sealed class Landscape
     readonly double[][] fords, fields;
     readonly List<double[]> walls;
     readonly List<Vector2> free;
-    readonly Dictionary<(int, int), List<Placement>> trees = [];
+    readonly Dictionary<(int, int), List<Placed>> trees = [];
 
     public Landscape(Map map)
     {
@@ -35,7 +35,7 @@ sealed class Landscape
         fields = [.. map.Lines("field").Select(field => (double[])[field.Corners.Min(c => c[0]), field.Corners.Min(c => c[1]), field.Corners.Max(c => c[0]), field.Corners.Max(c => c[1])])];
         routes = [.. VillageTables.PatrolRoutes.Select(route => new Line([.. route.points.Append(route.points[0]).Select(corner => (double[])[corner.X, corner.Y])]))];
         Placements.AddRange(map.Placements());
-        walls = [.. Placements.Where(each => map.HasGroundBox(each.Asset)).Select(each => Box(each))];
+        walls = [.. Placements.Select(Box).OfType<double[]>()];
         free =
         [
             new(map.Start.X, map.Start.Y), VillageTables.councilFireAt, .. counters,
@@ -50,14 +50,11 @@ sealed class Landscape
     }
 
     public Map Map { get; }
-    public List<Placement> Placements { get; } = [];
+    public List<Placed> Placements { get; } = [];
 
-    /// The ground that a placed drawing covers.
-    public double[] Box(Placement placement)
-    {
-        var box = Map.GroundBox(placement.Asset);
-        return [placement.X + box[0], placement.Y + box[1], placement.X + box[2], placement.Y + box[3]];
-    }
+    /// The ground that a placed drawing closes, if it does.
+    public static double[]? Box(Placed placement) =>
+        Scenery.Of(placement.Asset)?.Ground is { } box ? [placement.X + box[0], placement.Y + box[1], placement.X + box[2], placement.Y + box[3]] : null;
 
     /// Two behind the windows of each house, one in each lamp post.
     public IEnumerable<(int X, int Y, double Radius)> Lights()
@@ -65,10 +62,10 @@ sealed class Landscape
         foreach (var placement in Placements)
         {
             if (placement.Asset == "LampPost") yield return (placement.X + 6, placement.Y - 4, 44);
-            if (!Houses.All.ContainsKey(placement.Asset)) continue;
-            var box = Map.GroundBox(placement.Asset);
-            yield return (placement.X + (int)box[0] + 8, placement.Y - 6, 26);
-            yield return (placement.X + (int)box[2] - 8, placement.Y - 6, 26);
+            if (!Houses.All.Any(house => house.Name == placement.Asset)) continue;
+            var box = Box(placement)!;
+            yield return ((int)box[0] + 8, placement.Y - 6, 26);
+            yield return ((int)box[2] - 8, placement.Y - 6, 26);
         }
     }
 
@@ -82,8 +79,7 @@ sealed class Landscape
         });
         foreach (var placement in Placements)
         {
-            if (!Map.HasGroundBox(placement.Asset)) continue;
-            var box = Box(placement);
+            if (Box(placement) is not { } box) continue;
             for (var y = Math.Max(0, (int)box[1]); y <= Math.Min(Map.Height - 1, (int)box[3]); y++)
                 for (var x = Math.Max(0, (int)box[0]); x <= Math.Min(Map.Width - 1, (int)box[2]); x++) open[x + y * Map.Width] = false;
         }

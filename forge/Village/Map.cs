@@ -49,13 +49,6 @@ sealed class Map
 
     public Line[] Lines(string kind) => [.. rows[kind].Select(cells => new Line([.. cells.Select(Numbers)]))];
 
-    /// The ground that a drawing covers round its place: left, back, right, front.
-    public double[] GroundBox(string drawing)
-    {
-        var cells = rows["wall"].First(row => row.Contains(drawing));
-        return Numbers(cells[Array.IndexOf(cells, drawing) + 1]);
-    }
-
     public int Width => int.Parse(rows["size"].First()[0], CultureInfo.InvariantCulture);
     public int Height => int.Parse(rows["size"].First()[1], CultureInfo.InvariantCulture);
 
@@ -64,14 +57,12 @@ sealed class Map
 
     public double[][] Boxes(string kind) => [.. rows[kind].SelectMany(cells => cells).Select(Numbers)];
 
-    public bool HasGroundBox(string drawing) => rows["wall"].Any(row => row.Contains(drawing));
-
-    public IEnumerable<Placement> Placements() =>
+    public IEnumerable<Placed> Placements() =>
         from cells in rows["put"]
         let name = cells[0].Split(':')
         from place in cells.Skip(1)
         let at = Point(place)
-        select new Placement(name[0], name.Length > 1 ? name[1] : "", at.X, at.Y);
+        select new Placed(name[0], name.Length > 1 ? name[1] : "", at.X, at.Y);
 
     public IEnumerable<(int X, int Y, string Zone)> Clearings() =>
         from cells in rows["zone"]

@@ -31,8 +31,6 @@ sealed class MapFiles : Product
         using (var picture = paths.ToBitmap()) output.Picture("QuarnFlat/Village/paths.png", picture);
         output.Bytes("QuarnFlat/Village/hareTrails.bytes", Trails(map, open));
 
-        // No thing has a relief yet: the head of the format and the number 0.
-        output.Bytes("QuarnFlat/Village/relief.bytes", [.. "QRN1"u8, 0, 0, 0, 0]);
         using (var picture = Lamplight(map, lights).ToBitmap()) output.Picture("QuarnFlat/Village/lanternLight.png", picture);
         using (var picture = Owners(map, lights).ToBitmap()) output.Picture("QuarnFlat/Village/lightOwners.png", picture);
     }

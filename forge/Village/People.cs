@@ -2,7 +2,7 @@ namespace Pelmora.Forge.Village;
 
 enum Facing { South, East, North, West }
 
-enum Gait { Idle, Walk, Work, Warm, Cold, Rescue, Aim, Fire, Reload }
+enum Stance { Idle, Walk, Work, Warm, Cold, Rescue, Aim, Fire, Reload }
 
 /// What distinguishes a trade; everything else is one figure.
 /// <param name="Dyes">Letters for cloth (dark, mid, light), apron or hem (dark, mid, light), trousers and boots (dark, light).</param>
@@ -10,7 +10,7 @@ sealed record Trade(string Name, string Trunk, string Tool, string Dyes);
 
 /// One moment of a movement. Hands are measured from the foot point; the first one is the near or left hand.
 /// <param name="Sink">Pixels the trunk goes down.</param>
-readonly record struct Pose(int Legs, int Sink, (int X, int Y) Left, (int X, int Y) Right, string Tool = "");
+readonly record struct Posture(int Legs, int Sink, (int X, int Y) Left, (int X, int Y) Right, string Tool = "");
 
 static class People
 {
@@ -36,47 +36,47 @@ static class People
         new("Carpenter", "Apron", "Axe", "iIHbtlKsha"),
     ];
 
-    static readonly Dictionary<(Gait, bool Side), Pose[]> Poses = new()
+    static readonly Dictionary<(Stance, bool Side), Posture[]> Poses = new()
     {
-        [(Gait.Idle, false)] = [new(0, 0, (-5, 7), (5, 7)), new(0, 1, (-5, 7), (5, 7))],
-        [(Gait.Idle, true)] = [new(0, 0, (0, 7), (1, 7)), new(0, 1, (0, 7), (1, 7))],
-        [(Gait.Walk, false)] =
+        [(Stance.Idle, false)] = [new(0, 0, (-5, 7), (5, 7)), new(0, 1, (-5, 7), (5, 7))],
+        [(Stance.Idle, true)] = [new(0, 0, (0, 7), (1, 7)), new(0, 1, (0, 7), (1, 7))],
+        [(Stance.Walk, false)] =
             [new(1, 1, (-5, 9), (5, 6)), new(0, 0, (-5, 7), (5, 7)), new(2, 1, (-5, 6), (5, 9)), new(0, 0, (-5, 7), (5, 7))],
-        [(Gait.Walk, true)] =
+        [(Stance.Walk, true)] =
             [new(1, 1, (-4, 8), (5, 8)), new(2, 0, (0, 7), (1, 7)), new(1, 1, (4, 8), (-3, 8)), new(2, 0, (0, 7), (1, 7))],
-        [(Gait.Work, false)] =
+        [(Stance.Work, false)] =
             [new(0, 0, (-5, 8), (8, 14), "Up"), new(0, 0, (-5, 8), (8, 17), "Up"), new(0, 1, (-5, 7), (7, 11), "Out"), new(0, 1, (-5, 7), (6, 7), "Down")],
-        [(Gait.Work, true)] =
+        [(Stance.Work, true)] =
             [new(0, 0, (8, 12), (3, 8), "Up"), new(0, 0, (8, 15), (3, 8), "Up"), new(1, 1, (7, 11), (5, 8), "Out"), new(1, 1, (6, 7), (4, 7), "Down")],
-        [(Gait.Warm, false)] = [new(0, 0, (-3, 10), (3, 10)), new(0, 1, (-3, 11), (3, 9))],
-        [(Gait.Warm, true)] = [new(0, 0, (6, 11), (5, 9)), new(0, 1, (6, 10), (5, 10))],
-        [(Gait.Cold, false)] = [new(0, 1, (2, 10), (-1, 11)), new(0, 2, (2, 11), (-1, 12))],
-        [(Gait.Cold, true)] = [new(0, 1, (4, 11), (4, 10)), new(0, 2, (4, 12), (4, 11))],
-        [(Gait.Rescue, false)] = [new(0, 3, (-3, 3), (3, 3)), new(0, 3, (-2, 4), (4, 3))],
-        [(Gait.Rescue, true)] = [new(1, 3, (7, 4), (6, 3)), new(1, 3, (8, 3), (6, 4))],
-        [(Gait.Aim, false)] = [new(0, 0, (2, 11), (5, 11), "Up")],
-        [(Gait.Aim, true)] = [new(1, 0, (5, 12), (3, 11), "Out")],
-        [(Gait.Fire, false)] = [new(0, 1, (2, 11), (5, 12), "Up")],
-        [(Gait.Fire, true)] = [new(1, 1, (4, 12), (3, 11), "Loosed")],
-        [(Gait.Reload, false)] = [new(0, 2, (2, 8), (4, 7), "Down"), new(0, 1, (2, 10), (4, 7), "Down")],
-        [(Gait.Reload, true)] = [new(0, 2, (5, 7), (4, 8), "Down"), new(0, 1, (5, 7), (4, 10), "Down")],
+        [(Stance.Warm, false)] = [new(0, 0, (-3, 10), (3, 10)), new(0, 1, (-3, 11), (3, 9))],
+        [(Stance.Warm, true)] = [new(0, 0, (6, 11), (5, 9)), new(0, 1, (6, 10), (5, 10))],
+        [(Stance.Cold, false)] = [new(0, 1, (2, 10), (-1, 11)), new(0, 2, (2, 11), (-1, 12))],
+        [(Stance.Cold, true)] = [new(0, 1, (4, 11), (4, 10)), new(0, 2, (4, 12), (4, 11))],
+        [(Stance.Rescue, false)] = [new(0, 3, (-3, 3), (3, 3)), new(0, 3, (-2, 4), (4, 3))],
+        [(Stance.Rescue, true)] = [new(1, 3, (7, 4), (6, 3)), new(1, 3, (8, 3), (6, 4))],
+        [(Stance.Aim, false)] = [new(0, 0, (2, 11), (5, 11), "Up")],
+        [(Stance.Aim, true)] = [new(1, 0, (5, 12), (3, 11), "Out")],
+        [(Stance.Fire, false)] = [new(0, 1, (2, 11), (5, 12), "Up")],
+        [(Stance.Fire, true)] = [new(1, 1, (4, 12), (3, 11), "Loosed")],
+        [(Stance.Reload, false)] = [new(0, 2, (2, 8), (4, 7), "Down"), new(0, 1, (2, 10), (4, 7), "Down")],
+        [(Stance.Reload, true)] = [new(0, 2, (5, 7), (4, 8), "Down"), new(0, 1, (5, 7), (4, 10), "Down")],
     };
 
     /// All frames of a movement.
-    public static IEnumerable<Cel> Draw(Trade trade, Facing facing, Gait gait, bool scarf = false) =>
-        Poses[(gait, facing is Facing.East or Facing.West)].Select((_, frame) => Draw(trade, facing, gait, frame, scarf));
+    public static IEnumerable<Cel> Draw(Trade trade, Facing facing, Stance stance, bool scarf = false) =>
+        Poses[(stance, facing is Facing.East or Facing.West)].Select((_, frame) => Draw(trade, facing, stance, frame, scarf));
 
     /// Somebody who lies on the ground.
-    public static Cel Lying(Trade trade) => Figure(trade, Facing.East, Gait.Idle, 0, false).Turned(40, 24, 20, 20).Outlined().Shadow(15, 3);
+    public static Cel Lying(Trade trade) => Figure(trade, Facing.East, Stance.Idle, 0, false).Turned(40, 24, 20, 20).Outlined().Shadow(15, 3);
 
-    static Cel Draw(Trade trade, Facing facing, Gait gait, int frame, bool scarf) => facing == Facing.West
-        ? Figure(trade, Facing.East, gait, frame, scarf).Outlined().Shadow(7, 2).Mirror()
-        : Figure(trade, facing, gait, frame, scarf).Outlined().Shadow(7, 2);
+    static Cel Draw(Trade trade, Facing facing, Stance stance, int frame, bool scarf) => facing == Facing.West
+        ? Figure(trade, Facing.East, stance, frame, scarf).Outlined().Shadow(7, 2).Mirror()
+        : Figure(trade, facing, stance, frame, scarf).Outlined().Shadow(7, 2);
 
-    static Cel Figure(Trade trade, Facing facing, Gait gait, int frame, bool scarf)
+    static Cel Figure(Trade trade, Facing facing, Stance stance, int frame, bool scarf)
     {
         var side = facing == Facing.East;
-        var pose = Poses[(gait, side)][frame];
+        var pose = Poses[(stance, side)][frame];
         var cel = new Cel(33, 40, 16, Foot);
         var body = Foot - Hips + pose.Sink;
 

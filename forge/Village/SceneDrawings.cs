@@ -1,3 +1,5 @@
+using Pelmora.Village;
+
 namespace Pelmora.Forge.Village;
 
 /// The drawings that belong to the village itself; a room server reads them, too.
@@ -7,24 +9,32 @@ static class SceneDrawings
 
     static readonly Art things = new("things.txt"), plants = new("plants.txt"), scenery = new("scenery.txt"), beasts = new("beasts.txt"), items = new("items.txt");
 
-    public static IEnumerable<Drawing> All =>
+    /// What is neither grown from leaves nor made of boards.
+    public static readonly Scenery[] Upright =
+    [
+        new("Boulder", Boulder, [-9, -8, 9, 0]),
+        new("GraveMarker", () => scenery.Cel("GraveMarker"), [-4, -4, 4, 0]),
+        new("BarleySheaf", () => plants.Cel("Sheaf").Outlined().Shadow(6, 2), [-5, -4, 5, 0]),
+    ];
+
+    public static IEnumerable<CelSheet> All =>
     [
         .. People.Trades.Select(Villager), .. People.Trades.Select(Winter), .. Beasts, .. Fixtures, .. Plants, .. Water, .. Standing,
     ];
 
-    static Drawing Villager(Trade trade) => new Drawing(trade.Name)
-        .Round("Idle", 0.6, facing => People.Draw(trade, facing, Gait.Idle))
-        .Round("Walk", 0.14, facing => People.Draw(trade, facing, Gait.Walk))
-        .Clip("Transform", 1.5, People.Draw(trade, Facing.South, Gait.Cold).First())
-        .Clip("Work", 0.2, People.Draw(trade, Facing.South, Gait.Work))
-        .Clip("Rescue", 0.3, People.Draw(trade, Facing.East, Gait.Rescue))
+    static CelSheet Villager(Trade trade) => new CelSheet(trade.Name)
+        .Round("Idle", 0.6, facing => People.Draw(trade, facing, Stance.Idle))
+        .Round("Walk", 0.14, facing => People.Draw(trade, facing, Stance.Walk))
+        .Clip("Transform", 1.5, People.Draw(trade, Facing.South, Stance.Cold).First())
+        .Clip("Work", 0.2, People.Draw(trade, Facing.South, Stance.Work))
+        .Clip("Rescue", 0.3, People.Draw(trade, Facing.East, Stance.Rescue))
         .Clip("Wounded", 1, People.Lying(trade));
 
-    static Drawing Winter(Trade trade) => new Drawing(trade.Name + "Winter")
-        .Round("Warm", 0.5, facing => People.Draw(trade, facing, Gait.Warm, scarf: true))
-        .Round("Cold", 0.12, facing => People.Draw(trade, facing, Gait.Cold, scarf: true));
+    static CelSheet Winter(Trade trade) => new CelSheet(trade.Name + "Winter")
+        .Round("Warm", 0.5, facing => People.Draw(trade, facing, Stance.Warm, scarf: true))
+        .Round("Cold", 0.12, facing => People.Draw(trade, facing, Stance.Cold, scarf: true));
 
-    public static Drawing Wolf(string name) => new Drawing(name)
+    public static CelSheet Wolf(string name) => new CelSheet(name)
         .Round("Idle", 1, facing => [Village.Wolf.Draw(facing)])
         .Round("Run", 0.09, Village.Wolf.Gallop)
         .Round("Lunge", 0.19, facing => Village.Wolf.Gallop(facing).Take(3))
@@ -32,50 +42,50 @@ static class SceneDrawings
         .Round("Cold", 1, facing => [Village.Wolf.Draw(facing)])
         .Clip("Wounded", 1, Village.Wolf.Lying());
 
-    static Drawing[] Beasts =>
+    static CelSheet[] Beasts =>
     [
         Wolf("Wolf"), Wolf("WolfWinter"),
-        new Drawing("Hare").Clip("Listen", 1, Small("HareListen", 6)).Clip("Bound", 0.125, Small("HareGather", 5), Small("HareBound0", 6), Small("HareBound1", 7), Small("HareBound0", 6))
+        new CelSheet("Hare").Clip("Listen", 1, Small("HareListen", 6)).Clip("Bound", 0.125, Small("HareGather", 5), Small("HareBound0", 6), Small("HareBound1", 7), Small("HareBound0", 6))
             .Clip("Gather", 0.4, Small("HareGather", 5)),
-        .. ((string[])["Robin", "Tit", "Magpie"]).Select(bird => new Drawing(bird)
+        .. ((string[])["Robin", "Tit", "Magpie"]).Select(bird => new CelSheet(bird)
             .Clip("Perch", 1, Small(bird, 3)).Clip("Flight", 0.09, scenery.Cel(bird + "Up").Outlined(), scenery.Cel(bird + "Down").Outlined()).Clip("Hop", 0.15, Small(bird, 3), Raised(Small(bird, 2), 2))),
-        new Drawing("Glowworm").Clip("Drift", 0.3, scenery.Cel("Worm0"), scenery.Cel("Worm1"), scenery.Cel("Worm2"), scenery.Cel("Worm1")),
-        new Drawing("WinterBreath").Clip("Exhale", 0.25, Row(scenery, "Breath", 4)),
+        new CelSheet("Glowworm").Is(Surface.Glow).Clip("Drift", 0.3, scenery.Cel("Worm0"), scenery.Cel("Worm1"), scenery.Cel("Worm2"), scenery.Cel("Worm1")),
+        new CelSheet("WinterBreath").Clip("Exhale", 0.25, Row(scenery, "Breath", 4)),
     ];
 
-    static Drawing[] Fixtures =>
+    static CelSheet[] Fixtures =>
     [
-        new Drawing("OilTorch").Clip("Unlit", 1, things.Cel("Torch")).Clip("Lit", 0.1, Row(things, "Torch", 4)),
-        new Drawing("LampPost").Clip("Unlit", 1, things.Cel("Lamp")).Clip("Lit", 1, things.Cel("LampLit")),
-        new Drawing("RuneCairn")
+        new CelSheet("OilTorch").Is(Surface.Fire, solid: true).Clip("Unlit", 1, things.Cel("Torch")).Clip("Lit", 0.1, Row(things, "Torch", 4)),
+        new CelSheet("LampPost").Is(Surface.Front, solid: true).Clip("Unlit", 1, things.Cel("Lamp")).Clip("Lit", 1, things.Cel("LampLit")),
+        new CelSheet("RuneCairn").Is(Surface.Altar)
             .Clip("Empty", 1, Carved(Ink.Slate))
             .Clip("Lit", 0.4, Carved(Ink.Jade), Carved(Ink.Snow), Carved(Ink.Jade), Carved(Ink.Shoal))
             .Clip("Taken", 0.12, Carved(Ink.Snow), Carved(Ink.Jade), Carved(Ink.Shoal), Carved(Ink.River))
             .Clip("Fall", 0.2, Carved(Ink.Slate), Stone("RuneLeans"), Stone("RuneSinks"), Stone("RuneLies"))
             .Clip("Remains", 1, Stone("RuneLies")),
-        new Drawing("RepairBridge").Clip("Broken", 1, Whole(Things.RepairBridge(true))).Clip("Repaired", 1, Whole(Things.RepairBridge(false))),
-        new Drawing("Belfry").Clip("Still", 1, Houses.Belfry(0).Seen(0)).Clip("Ring", 0.28, ((int[])[0, -1, 0, 1]).Select(swing => Houses.Belfry(swing).Seen(0))),
+        new CelSheet("RepairBridge").Is(Surface.Walked).Clip("Broken", 1, Whole(Things.RepairBridge(true))).Clip("Repaired", 1, Whole(Things.RepairBridge(false))),
+        new CelSheet("Belfry").Is(Surface.Plain, solid: true).Clip("Still", 1, Houses.Belfry(0).Seen(0)).Clip("Ring", 0.28, ((int[])[0, -1, 0, 1]).Select(swing => Houses.Belfry(swing).Seen(0))),
     ];
 
-    static IEnumerable<Drawing> Plants
+    static IEnumerable<CelSheet> Plants
     {
         get
         {
             foreach (var name in WindPlants)
-                yield return new Drawing(name).Clip("Calm", 1, plants.Cel(name)).Clip("GustEast", 0.12, Gust(plants.Cel(name), 1)).Clip("GustWest", 0.12, Gust(plants.Cel(name), -1));
-            var fringe = new Drawing("GrassFringe");
+                yield return new CelSheet(name).Clip("Calm", 1, plants.Cel(name)).Clip("GustEast", 0.12, Gust(plants.Cel(name), 1)).Clip("GustWest", 0.12, Gust(plants.Cel(name), -1));
+            var fringe = new CelSheet("GrassFringe");
             // The foot of a whole bush would be a bar of its own: grass grows before it.
             foreach (var name in WindPlants) fringe.Clip(name, 1, Foot(plants.Cel(name == "Briar" ? "MeadowGrass" : name), 4));
             yield return fringe;
             yield return Garden();
-            yield return new Drawing("KitchenGarden").Still(Things.Soil());
+            yield return new CelSheet("KitchenGarden").Still(Things.Soil());
         }
     }
 
     /// Four rows of beds with three plants each, and what grows before three of the houses.
-    static Drawing Garden()
+    static CelSheet Garden()
     {
-        var garden = new Drawing("GardenPlants").Clip("Soil", 1, Things.Soil());
+        var garden = new CelSheet("GardenPlants").Clip("Soil", 1, Things.Soil());
         string[] beds = ["Sunflower", "Dill", "Cabbage", "Beet"];
         for (var row = 0; row < 4; row++)
             for (var column = 0; column < 3; column++)
@@ -86,25 +96,20 @@ static class SceneDrawings
         return garden;
     }
 
-    static Drawing[] Water =>
+    static CelSheet[] Water =>
     [
-        new Drawing("RiverGlints").Clip("Shine", 0.35, Row(scenery, "Glint", 3)),
-        new Drawing("RiverFoam").Clip("Shine", 0.25, Row(scenery, "Foam", 3)),
-        new Drawing("LanternReflection").Clip("Shine", 0.3, Row(scenery, "Reflection", 2)),
+        new CelSheet("RiverGlints").Clip("Shine", 0.35, Row(scenery, "Glint", 3)),
+        new CelSheet("RiverFoam").Clip("Shine", 0.25, Row(scenery, "Foam", 3)),
+        new CelSheet("LanternReflection").Clip("Shine", 0.3, Row(scenery, "Reflection", 2)),
     ];
 
-    static IEnumerable<Drawing> Standing
+    static IEnumerable<CelSheet> Standing
     {
         get
         {
-            foreach (var (name, house) in Houses.All)
-                if (name != "Belfry") yield return new Drawing(name).Still(house().Seen(0));
-            foreach (var tree in (string[])["Fir", "BentFir", "Birch", "Oak", "Willow"]) yield return new Drawing(tree).Still(Trees.Draw(tree));
-            foreach (var (name, thing) in Things.All) yield return new Drawing(name).Still(thing().Seen(0));
-            yield return new Drawing("Footbridge").Still(Whole(Things.Footbridge()));
-            yield return new Drawing("Boulder").Still(Boulder());
-            yield return new Drawing("GraveMarker").Still(scenery.Cel("GraveMarker"));
-            yield return new Drawing("BarleySheaf").Still(plants.Cel("Sheaf").Outlined().Shadow(6, 2));
+            foreach (var each in Houses.All.Concat(Trees.All).Concat(Things.All).Concat(Upright))
+                if (each.Name != "Belfry") yield return new CelSheet(each.Name).Is(each.Surface, each.Covers).Still(each.Draw());
+            yield return new CelSheet("Footbridge").Is(Surface.Walked).Still(Whole(Things.Footbridge()));
         }
     }
 

@@ -36,6 +36,21 @@ sealed class Solid
         return this;
     }
 
+    /// All its boards, each in the light that falls on it while the house is not turned. What is round stands as two boards
+    /// across each other, and the shadow lies on the ground.
+    public IEnumerable<(Cel Paint, Spot Corner, Spot Right, Spot Up)> Faces()
+    {
+        foreach (var (left, back, right, front) in grounds) yield return (Shadow(left, back, right, front), new(left, front + 4, 0), Joinery.East, Joinery.North);
+        foreach (var board in boards)
+        {
+            var tone = Tone(Screen(board.Right, 0, 1), Screen(board.Up, 0, 1));
+            yield return (board.Paint.Dyed(ink => ink.IsGlow() ? ink : ink.Toned(tone)), board.Corner, board.Right, board.Up);
+        }
+        foreach (var (paint, foot) in rounds)
+            foreach (var right in (Spot[])[Joinery.East, Joinery.West, Joinery.North, Joinery.South])
+                yield return (paint, new(foot.X - right.X * paint.PivotX, foot.Y - right.Y * paint.PivotX, foot.H + paint.PivotY - paint.Height), right, Joinery.Up);
+    }
+
     /// The whole thing under the game's camera at one of the eight bearings, or between two.
     public Cel Seen(double bearing)
     {
@@ -51,16 +66,10 @@ sealed class Solid
 
     static void Paint(Cel cel, double[] near, Board board, double sin, double cos)
     {
-        (double X, double Y, double Near) Screen(Spot s)
-        {
-            var depth = s.X * sin + s.Y * cos;
-            return (s.X * cos - s.Y * sin, depth - s.H, depth + s.H);
-        }
-
-        var (right, up) = (Screen(board.Right), Screen(board.Up));
+        var (right, up) = (Screen(board.Right, sin, cos), Screen(board.Up, sin, cos));
         var area = right.X * up.Y - right.Y * up.X;
         if (area > -0.02) return;
-        var corner = Screen(board.Corner);
+        var corner = Screen(board.Corner, sin, cos);
         var tone = Tone(right, up);
         var (w, h) = (board.Paint.Width, board.Paint.Height);
         var across = new[] { 0, w * right.X, h * up.X, w * right.X + h * up.X };
@@ -80,6 +89,12 @@ sealed class Solid
                 near[px + py * cel.Width] = distance;
                 cel[px, py] = ink.IsGlow() ? ink : ink.Toned(tone);
             }
+    }
+
+    static (double X, double Y, double Near) Screen(Spot s, double sin, double cos)
+    {
+        var depth = s.X * sin + s.Y * cos;
+        return (s.X * cos - s.Y * sin, depth - s.H, depth + s.H);
     }
 
     static void Paint(Cel cel, double[] near, Cel paint, Spot foot, double sin, double cos)
@@ -104,6 +119,14 @@ sealed class Solid
         var x = upDepth * rightRise - rightDepth * upRise;
         var length = Math.Sqrt(x * x + Math.Pow(right.X * upRise - up.X * rightRise, 2) + Math.Pow(right.X * upDepth - up.X * rightDepth, 2));
         return (x / length) switch { > 0.45 => -1, < -0.45 => 1, _ => 0 };
+    }
+
+    /// On the ground itself, from the box's back left corner.
+    static Cel Shadow(double left, double back, double right, double front)
+    {
+        var cel = new Cel((int)(right - left) + 9, (int)(front - back) + 4, 0, 0);
+        for (var far = 0; far <= 9; far++) cel.Fill(far, (int)(far * 0.35), (int)(right - left), (int)(front - back), Ink.Shade);
+        return cel;
     }
 
     static void Shadow(Cel cel, (double Left, double Back, double Right, double Front) ground, double sin, double cos)

@@ -1,3 +1,4 @@
+using Pelmora.Village;
 using static Pelmora.Forge.Village.Joinery;
 
 namespace Pelmora.Forge.Village;
@@ -7,11 +8,19 @@ static class Things
 {
     static readonly Art art = new("scenery.txt");
 
-    public static readonly Dictionary<string, Func<Solid>> All = new()
-    {
-        ["Well"] = Well, ["Fence"] = Fence, ["Woodpile"] = Woodpile, ["Cart"] = Cart, ["FallenTrunk"] = FallenTrunk, ["Supplies"] = Supplies,
-        ["Sawhorse"] = Sawhorse, ["Rowboat"] = Rowboat, ["Landing"] = Landing, ["QuarnStones"] = SteppingStones,
-    };
+    public static readonly Scenery[] All =
+    [
+        new("Well", Well, [-8, -9, 8, 0]),
+        new("Fence", Fence, [-16, -4, 16, 0]),
+        new("Woodpile", Woodpile, [-13, -7, 13, 0]),
+        new("Cart", Cart, [-13, -8, 13, 0]),
+        new("FallenTrunk", FallenTrunk, [-17, -6, 17, 0]),
+        new("Supplies", Supplies, [-9, -8, 9, 0]),
+        new("Sawhorse", Sawhorse, [-10, -5, 10, 0]),
+        new("Rowboat", Rowboat) { Covers = true },
+        new("Landing", Landing) { Surface = Surface.Walked },
+        new("QuarnStones", SteppingStones) { Surface = Surface.Walked },
+    ];
 
     static Solid Well()
     {

@@ -10,7 +10,7 @@ static class Thumbstick
         var sheet = new Picture(256, 128);
         Ring(sheet);
         Knob(sheet, 88, 3);
-        foreach (var (x, y, w, h, pressed) in new[] { (184, 3, 42, 26, false), (184, 31, 42, 26, true), (125, 3, 57, 42, false), (184, 61, 57, 42, true), (1, 86, 72, 42, false), (76, 86, 72, 42, true) })
+        foreach (var (x, y, w, h, pressed) in new[] { (184, 3, 42, 26, false), (184, 61, 42, 26, true), (125, 3, 57, 42, false), (125, 61, 57, 42, true), (1, 86, 72, 42, false), (76, 86, 72, 42, true) })
             Plate(sheet, x, y, w, h, pressed);
         return sheet;
     }
@@ -26,7 +26,7 @@ static class Thumbstick
                 var edge = Math.Min(Math.Min(across, down), across + down - 3);
                 sheet[x + u, y + v] = edge == 0 ? Ink
                     : edge == 1 ? pressed ? Gold : v < h / 2 ? Rim : Leather
-                    : pressed ? Sunk : v >= h - 4 ? Ink : Base;
+                    : pressed ? Sunk : v >= h - 3 ? Ink : Base;
             }
     }
 

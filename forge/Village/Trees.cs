@@ -10,15 +10,14 @@ static class Trees
     static readonly string[] Round = [".x.", "xxx", ".x."];
     static readonly string[] Small = ["xx", ".x"];
 
-    public static Cel Draw(string kind) => kind switch
-    {
-        "Birch" => Birch(),
-        "Oak" => Oak(),
-        "Willow" => Willow(),
-        "Fir" => Fir(0),
-        "BentFir" => Fir(9),
-        _ => throw new ArgumentException($"There is no tree called {kind}."),
-    };
+    public static readonly Scenery[] All =
+    [
+        new("Fir", () => Fir(0), [-5, -5, 5, 1]),
+        new("BentFir", () => Fir(9), [-5, -5, 5, 1]),
+        new("Birch", Birch, [-4, -4, 4, 1]),
+        new("Oak", Oak, [-8, -7, 8, 1]),
+        new("Willow", Willow, [-8, -7, 8, 1]),
+    ];
 
     static Cel Birch()
     {

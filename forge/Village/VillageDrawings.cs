@@ -9,7 +9,7 @@ sealed class VillageDrawings : Product
 
     public override void Make(Output output) => Write(output, "QuarnFlat/Village/", SceneDrawings.All);
 
-    public static void Write(Output output, string folder, IEnumerable<Drawing> drawings)
+    public static void Write(Output output, string folder, IEnumerable<CelSheet> drawings)
     {
         var records = new List<object>();
         foreach (var drawing in drawings)

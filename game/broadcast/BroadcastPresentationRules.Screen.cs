@@ -36,19 +36,46 @@ partial class BroadcastPresentationRules
     {
         var chosen = new List<BroadcastEditorialFact>(MostHudFacts);
         var bytes = 0;
-        foreach (var fact in view.Facts.Where(fact => !confirmed.TryGetValue(fact.EvidenceId, out var version) || version != fact.Version)
+        foreach (var fact in view.Facts.Where(fact => !Holds(confirmed, fact))
             .OrderBy(fact => fact.Priority).ThenBy(fact => fact.ObservedAtUnixMs).ThenBy(fact => fact.EvidenceId, StringComparer.Ordinal))
         {
-            bytes += Encoding.UTF8.GetByteCount(fact.Text) + Encoding.UTF8.GetByteCount(fact.Label) + Encoding.UTF8.GetByteCount(fact.RoomId);
+            bytes += BytesOf(fact);
             if (chosen.Count == MostHudFacts || chosen.Count > 0 && bytes > MostHudBytes) break;
             chosen.Add(fact);
         }
         return chosen;
     }
 
+    /// The next facts, and in the room they leave the latest ones that were shown before: a note must stay long enough to be read.
+    public static IReadOnlyList<BroadcastEditorialFact> FactsToShow(BroadcastView view, IReadOnlyDictionary<string, ulong> confirmed)
+    {
+        List<BroadcastEditorialFact> shown = [.. SelectHudFacts(view, confirmed)];
+        var bytes = shown.Sum(BytesOf);
+        // In the order in which they were new, or they would change places as soon as they are confirmed.
+        foreach (var fact in view.Facts.Where(fact => Holds(confirmed, fact))
+            .OrderByDescending(fact => fact.ObservedAtUnixMs).ThenBy(fact => fact.Priority).ThenBy(fact => fact.EvidenceId, StringComparer.Ordinal))
+        {
+            if (shown.Count == MostHudFacts) break;
+            if (shown.Exists(other => Topic(other) == Topic(fact))) continue;
+            bytes += BytesOf(fact);
+            if (bytes > MostHudBytes) break;
+            shown.Add(fact);
+        }
+        return shown;
+
+        // What was observed of somebody before is old news; what was said stays said.
+        static string Topic(BroadcastEditorialFact fact) => fact.Kind == BroadcastFactKind.PlayerClaim ? fact.EvidenceId : fact.TopicKey;
+    }
+
     /// Whether the fog on the screen belongs to the eye of the view.
     public static bool FogMatches(ulong appliedEpoch, float appliedX, float appliedY, ulong wantedEpoch, float wantedX, float wantedY, bool ready) =>
         ready && appliedEpoch == wantedEpoch && IsNear(appliedX, wantedX) && IsNear(appliedY, wantedY);
+
+    static bool Holds(IReadOnlyDictionary<string, ulong> confirmed, BroadcastEditorialFact fact) =>
+        confirmed.TryGetValue(fact.EvidenceId, out var version) && version == fact.Version;
+
+    static int BytesOf(BroadcastEditorialFact fact) =>
+        Encoding.UTF8.GetByteCount(fact.Text) + Encoding.UTF8.GetByteCount(fact.Label) + Encoding.UTF8.GetByteCount(fact.RoomId);
 
     static bool IsNear(double value, double wanted) => Math.Abs(value - wanted) < Near;
 }

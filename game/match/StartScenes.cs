@@ -1,4 +1,5 @@
 using Pelmora.Agents;
+using Pelmora.Broadcast;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Modes.Social;
@@ -24,7 +25,10 @@ public static class StartScenes
         AtmosphericPresentationHost.Register(app);
         PelmoraUI.Register(app);
         HobrinControlController.Register(app);
+        BroadcastClientController.Register(app);
         SocialAudit.Register(app);
+        UICompatibilityProbe.Register(app);
+        RenderedUIEvidence.Register(app);
     }
 
     /// Which of them this program starts with when nobody names one.

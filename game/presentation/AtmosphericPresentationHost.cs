@@ -1,6 +1,7 @@
 using Pelmora.Engine;
 using Pelmora.Match;
 using Pelmora.Modes.Social;
+using Pelmora.Net;
 
 namespace Pelmora.Presentation;
 
@@ -8,11 +9,7 @@ namespace Pelmora.Presentation;
 /// whoever appears there.
 public sealed class AtmosphericPresentationHost : Component
 {
-    const double ScanSeconds = 0.1;
-
-    readonly List<NetworkCharacter> characters = [];
-    readonly List<SocialBody> bodies = [];
-    double nextScan;
+    Network? network;
 
     public static void Register(App app) => app.AfterFirstScene += () =>
     {
@@ -32,18 +29,22 @@ public sealed class AtmosphericPresentationHost : Component
         made.Add<StationAtmosphere2D>();
     }
 
+    /// Whoever comes into sight is made anew each time, and has to be dressed before the first picture.
     protected override void OnUpdate()
     {
-        if (App.Clock.RealTime < nextScan) return;
-        nextScan = App.Clock.RealTime + ScanSeconds;
-        characters.Clear();
-        App.Scenes.All(characters);
-        foreach (var character in characters)
-            if (character.IsSpawned && SocialVisibilitySystem.IsSocial(character.Object.Network) && character.SceneObject.Get<SocialAvatarArt>() is null)
-                character.SceneObject.Add<SocialAvatarArt>();
-        bodies.Clear();
-        App.Scenes.All(bodies);
-        foreach (var body in bodies)
-            if (body.IsSpawned && body.SceneObject.Get<SocialBodyArt>() is null) body.SceneObject.Add<SocialBodyArt>();
+        if (network is not { Exists: true }) network = App.Scenes.First<Network>();
+        if (network is null || !SocialVisibilitySystem.IsSocial(network)) return;
+        var there = network.Spawned;
+        for (var i = 0; i < there.Count; i++)
+        {
+            var thing = there[i].SceneObject;
+            if (thing.Get<NetworkCharacter>() is not null) Dress<SocialAvatarArt>(thing);
+            else if (thing.Get<SocialBody>() is not null) Dress<SocialBodyArt>(thing);
+        }
+    }
+
+    static void Dress<T>(SceneObject thing) where T : Component, new()
+    {
+        if (thing.Get<T>() is null) thing.Add<T>();
     }
 }

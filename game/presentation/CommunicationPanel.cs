@@ -40,7 +40,7 @@ sealed class CommunicationPanel : IDisposable
     readonly List<string> recipients = [];
     string signature = "?", peersSignature = "?", preparedScope = "";
 
-    /// Whom the writer chose for what he writes privately; empty as long as he did not.
+    /// Whom the writer chose for what he writes privately; empty as long as he did not. Who is out of reach stays chosen and gets nothing.
     string chosen = "";
     CommunicationPeersObservation? peersSeen;
     bool visible, human, stale = true;
@@ -60,6 +60,7 @@ sealed class CommunicationPanel : IDisposable
         foreach (var choice in (DropDown[])[channel, recipient])
         {
             choice.Classes.Add("channel");
+            choice.Arrows = false;
             routing.Add(choice);
         }
         channel.Changed += _ => UpdateSend();
@@ -120,7 +121,7 @@ sealed class CommunicationPanel : IDisposable
     {
         RefreshPeers();
         channel.SetSilently("direct");
-        Choose(recipients.Contains(hobrinId) ? hobrinId : "");
+        Choose(hobrinId);
         composer.SetSilently(text);
         sensitive.SetSilently(privateContent);
         preparedScope = scope ?? "";
@@ -194,7 +195,8 @@ sealed class CommunicationPanel : IDisposable
         if (seen == peersSignature) return;
         peersSignature = seen;
 
-        // What is being written goes to nobody whom the writer did not choose: only an empty page gets another address by itself.
+        // What is being written goes to nobody whom the writer did not choose: only an empty page gets another address by itself,
+        // and not under the hands of somebody who is about to write.
         var empty = composer.Value.Length == 0 && !composer.Composing;
         channel.Choices = [.. peers.AllowedChannels];
         if (channel.Index < 0) channel.SetSilently(empty ? channel.Choices.FirstOrDefault() ?? "" : "");
@@ -209,7 +211,8 @@ sealed class CommunicationPanel : IDisposable
             labels.Add(labels.Contains(label) ? $"{peer.DisplayName} · {peer.HobrinId}" : label);
         }
         recipient.Choices = labels;
-        Choose(recipients.Contains(chosen) ? chosen : empty ? recipients.FirstOrDefault() ?? "" : "");
+        var open = empty && (chosen.Length == 0 || !composer.HasFocus);
+        Choose(open && !recipients.Contains(chosen) ? recipients.FirstOrDefault() ?? "" : chosen);
     }
 
     void Choose(string id)
@@ -223,7 +226,7 @@ sealed class CommunicationPanel : IDisposable
     void UpdateSend()
     {
         var bytes = Encoding.UTF8.GetByteCount(composer.Value);
-        send.Enabled = human && bytes is > 0 and <= MostBytes && !string.IsNullOrWhiteSpace(composer.Value) && channel.Index >= 0 && (channel.Value != "direct" || chosen.Length > 0);
+        send.Enabled = human && bytes is > 0 and <= MostBytes && !string.IsNullOrWhiteSpace(composer.Value) && channel.Index >= 0 && (channel.Value != "direct" || recipients.Contains(chosen));
         if (bytes == bytesShown) return;
         bytesShown = bytes;
         receipt.Text = $"{bytes}/{MostBytes} bytes · ⌘/Ctrl+Enter";

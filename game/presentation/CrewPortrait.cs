@@ -17,21 +17,26 @@ static class CrewPortrait
     /// Where the sign is worn, from the pivot of the drawing, and how large; as in the room.
     static readonly (Vector2 At, float Scale) chest = (new(0, 0.39f), 0.45f), lying = (new(0.13f, -0.1f), 0.28f);
 
-    /// Paints the figure at the left edge of an element, as high as its content. Who has left is not there.
+    static readonly Color shadow = new Color32(64, 114, 102, 180);
+
+    /// Paints the figure at the left edge of an element, as high as its content: a shadow, if the player never met that person.
+    /// Who has left is not there.
     public static void Show(Element element, string id, SocialLife life)
     {
-        if (SocialAvatarArt.TryCosmetic(id, out var index) && life is not (SocialLife.Ejected or SocialLife.Disconnected))
-            element.Paint = painter => Draw(painter, index, life == SocialLife.Dead, painter.Height);
+        if (life is SocialLife.Ejected or SocialLife.Disconnected) return;
+        int? dress = SocialAvatarArt.TryCosmetic(id, out var index) ? index : null;
+        element.Paint = painter => Draw(painter, dress, life == SocialLife.Dead, painter.Height);
     }
 
-    public static void Draw(Painter painter, int index, bool lies, float height)
+    static void Draw(Painter painter, int? dress, bool lies, float height)
     {
         if (AtmosphericArtCatalog.Load() is not { } art) return;
         var (painted, cloth) = art.Portrait(lies ? "Lying" : "Standing");
         var scale = height / painted.Rect.Height * (lies ? Smaller : 1);
         var size = new Vector2(painted.Rect.Width, painted.Rect.Height) * scale;
         var area = new Rect((Slot * height - size.X) / 2, height - size.Y, size.X, size.Y);
-        painter.Image(painted, area, Color.White);
+        painter.Image(painted, area, dress is null ? shadow : Color.White);
+        if (dress is not { } index) return;
         painter.Image(cloth, area, SocialAvatarArt.Fabric(index));
 
         var (sign, (at, worn)) = (art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)], lies ? lying : chest);

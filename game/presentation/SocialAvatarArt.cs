@@ -11,14 +11,15 @@ namespace Pelmora.Presentation;
 public sealed class SocialAvatarArt : Component
 {
     const int MostKnown = 64;
-    const float MarkSize = 0.45f, Lean = 2.2f;
+    internal const float MarkSize = 0.45f;
+    internal static readonly Vector3 Chest = new(0, 0.39f, -0.001f);
+    const float Lean = 2.2f;
     const double ImpulseSeconds = 0.14;
 
     /// Who wears what, as last seen.
     sealed class Wardrobe { public readonly Dictionary<string, int> Worn = new(StringComparer.Ordinal); }
 
     static readonly Color[] fabrics = [.. new[] { "#95B6A4", "#D9947E", "#A7ACC9", "#E9C781", "#B5C0C2", "#819CA7" }.Select(Color.FromHex)];
-    static readonly Vector3 chest = new(0, 0.39f, -0.001f);
 
     readonly ShaderValues properties = new();
     NetworkCharacter? character;
@@ -55,6 +56,7 @@ public sealed class SocialAvatarArt : Component
         (animator, renderer, motionView) = (visual.Get<SpriteAnimator>(), visual.Get<SpriteRenderer>(), visual.Get<CharacterAnimationView>());
         (previousController, previousMaterial) = (animator?.Frames, renderer?.Material);
         (originalScale, restingRotation) = (visual.LocalScale, visual.LocalRotation);
+        OnLateUpdate(); // the first one comes after the first picture
     }
 
     protected override void OnLateUpdate()
@@ -93,7 +95,7 @@ public sealed class SocialAvatarArt : Component
         renderer.ReadValues(properties);
         properties.Set("_SkinColor", Fabric(index));
         renderer.SetValues(properties);
-        mark ??= Stitch(visual!, chest, MarkSize, renderer.Order + 1);
+        mark ??= Stitch(visual!, Chest, MarkSize, renderer.Order + 1);
         mark.Sprite = art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)];
     }
 

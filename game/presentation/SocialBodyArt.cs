@@ -16,7 +16,11 @@ public sealed class SocialBodyArt : Component
     string applied = "";
     int appliedIndex = -1;
 
-    protected override void OnWake() => (body, view) = (SceneObject.Get<SocialBody>(), SceneObject.GetBelow<SpriteRenderer>());
+    protected override void OnWake()
+    {
+        (body, view) = (SceneObject.Get<SocialBody>(), SceneObject.GetBelow<SpriteRenderer>());
+        OnLateUpdate(); // the first one comes after the first picture
+    }
 
     protected override void OnLateUpdate()
     {

@@ -63,6 +63,7 @@ public sealed partial class SocialClientUI
         if (seen != renderedMeeting || canVote != renderedCanVote)
         {
             (renderedMeeting, renderedCanVote, renderedSelection) = (seen, canVote, "?");
+            candidateGrid.Classes.Set("four", voting && seen.Participants.Count == 4);
             candidateGrid.Refill(() =>
             {
                 ListParticipants(seen, voting, canVote);
@@ -124,8 +125,8 @@ public sealed partial class SocialClientUI
     {
         var sheet = PelmoraUI.Element("tally-sheet", candidateGrid);
         sheet.Classes.Set("ejection", seen.Resolution == "ejected");
-        if (seen.Resolution == "ejected" && SocialAvatarArt.TryCosmetic(seen.EjectedHobrinId, out var index)) sheet.Paint = painter => CrewPortrait.Draw(painter, index, lies: false, 120);
         PelmoraUI.Text(seen.Resolution == "ejected" ? Name(seen.EjectedHobrinId) + " was ejected." : "No one was ejected.", "heading", sheet);
+        if (seen.Resolution == "ejected") CrewPortrait.Show(PelmoraUI.Element("ejected", sheet), seen.EjectedHobrinId, SocialLife.Alive);
         foreach (var entry in seen.Result)
         {
             var row = PelmoraUI.Element("row tally-row", sheet);

@@ -167,6 +167,7 @@ public sealed partial class SocialClientUI : Component
         {
             (detailsOpen, chatOpen) = (false, false);
             PelmoraUI.CloseModal();
+            PelmoraUI.Toast("");
         }
     }
 
@@ -222,7 +223,8 @@ public sealed partial class SocialClientUI : Component
 
         if (owner.LastAction == feedbackSignature) return;
         feedbackSignature = owner.LastAction;
-        if (vm.Human && feedbackSignature.Length > 0) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
+        // Who can do nothing more has a panel in that place.
+        if (vm is { Human: true, Alive: true, Terminal: false } && feedbackSignature.Length > 0) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
     }
 
     void ShowRoster(bool boarding)

@@ -23,12 +23,13 @@ public sealed partial class PelmoraUI
     /// In this frame Escape closed a modal or a list. Whoever asks the keyboard itself leaves that key alone then.
     public static bool EscapeTaken => instance is { } shell && shell.escapeTakenAt == shell.App.Clock.FrameNumber;
 
-    /// Shows a message for a few seconds; the next one takes its place.
+    /// Shows a message for a few seconds; the next one takes its place, an empty one takes it away.
     public static void Toast(string message)
     {
         if (Ensure() is not { } shell) return;
         shell.notification.Text = message;
-        Show(shell.notification, true);
+        shell.notification.Classes.Set("above", !shell.hasModal && shell.Front is not null);
+        Show(shell.notification, message.Length > 0);
         shell.notice?.Cancel();
         shell.notice = shell.notification.After(ToastSeconds * 1000, () => Show(shell.notification, false));
     }

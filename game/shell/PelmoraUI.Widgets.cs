@@ -52,11 +52,12 @@ public sealed partial class PelmoraUI
     public static void WorldLabel(Label? label, Vector3 position, float width)
     {
         if (label is null || Ensure() is not { } shell) return;
-        var seen = shell.world.Attached && Camera.Main is { } camera ? camera.ToScreen(position) : new(0, 0, -1);
-        var (screen, window) = (shell.document, shell.App.Window);
-        var visible = seen.Z > 0 && seen.X >= 0 && seen.X <= window.Width && seen.Y >= 0 && seen.Y <= window.Height;
+        var (camera, screen, window) = (Camera.Main, shell.document, shell.App.Window);
+        var share = shell.world.Attached && camera is not null ? camera.ToViewport(position) : new(0, 0, -1);
+        var visible = share is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 };
         Show(label, visible);
         if (!visible) return;
+        var seen = camera!.ToScreen(position);
         var at = screen.ToPanel(new(seen.X, window.Height - seen.Y));
         label.Picking = false;
         label.Classes.Add("world-label");

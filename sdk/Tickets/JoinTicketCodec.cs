@@ -43,6 +43,15 @@ public static class JoinTicketCodec
         catch (Exception bad) when (bad is FormatException or ArgumentException) { return false; }
     }
 
+    internal static bool TryReadUnverified(string token, [NotNullWhen(true)] out string? payload)
+    {
+        payload = null;
+        if (token.Split('.') is not [var claims, _]) return false;
+        try { payload = StrictUtf8.GetString(Decode(claims)); }
+        catch (Exception bad) when (bad is FormatException or ArgumentException) { return false; }
+        return true;
+    }
+
     public static bool ClaimsMatch(JoinTicketClaims? claims, string lobbyId, string gameVersion, string protocolVersion, long now)
     {
         if (claims is null) return false;

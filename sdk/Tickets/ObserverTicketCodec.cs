@@ -35,6 +35,11 @@ public static class ObserverTicketCodec
         finally { CryptographicOperations.ZeroMemory(key); }
     }
 
+    /// What a ticket says of itself, for the spectator who holds it: only the match server can check its signature.
+    public static ObserverTicketClaims? ReadUnverified(string? ticket) =>
+        ticket is not null && ticket.Length <= WirePrefix.Length + JoinTicketCodec.MaximumTokenLength && ticket.StartsWith(WirePrefix, StringComparison.Ordinal)
+        && JoinTicketCodec.TryReadUnverified(ticket[WirePrefix.Length..], out var payload) ? TicketClaims.Read<ObserverTicketClaims>(payload) : null;
+
     public static bool ClaimsMatch(ObserverTicketClaims? claims, string lobbyId, string gameVersion, string protocolVersion, long now) =>
         claims is not null && now >= 0 && claims.audience == Audience
         && claims.lobbyId == lobbyId && JoinTicketCodec.IsId(claims.lobbyId)

@@ -58,6 +58,9 @@ sealed class Station : IDisposable
     /// With a window, or what stands for one.
     public Side DrawnClient(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], []));
 
+    /// A client that finds these variables in its environment.
+    public Side Client(Dictionary<string, string> variables, params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], variables));
+
     /// With an interface that can be used but not seen.
     public Side Unseen(params string[] arguments) => DrawnClient(["--no-graphics", .. arguments]);
 

@@ -5,7 +5,7 @@ namespace Pelmora.Local;
 /// The whole way with the game itself: a room, its match server, and somebody who comes and goes.
 public class PlayTests
 {
-    static readonly string game = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "..", "..", "app",
+    public static readonly string Game = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "..", "..", "app",
         Path.GetFileName(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory)), "pelmora"));
 
     [Fact]
@@ -14,7 +14,7 @@ public class PlayTests
         var ended = new TaskCompletionSource<int>();
         var platform = Platform.With(async (options, variables, said, kill) =>
         {
-            var code = await GameProgram.At(game)(options, variables, said, kill);
+            var code = await GameProgram.At(Game)(options, variables, said, kill);
             ended.SetResult(code);
             return code;
         });
@@ -22,7 +22,7 @@ public class PlayTests
         await using (platform)
         {
             var room = await platform.Open();
-            using var player = Process.Start(new ProcessStartInfo(game, ["--batch", "--no-graphics", "--data", folder.FullName, "--api-url", platform.Address,
+            using var player = Process.Start(new ProcessStartInfo(Game, ["--batch", "--no-graphics", "--data", folder.FullName, "--api-url", platform.Address,
                 "--auto-room", room, "--player-name", "Ada", "--probe-role", "P", "--probe-output", Path.Combine(folder.FullName, "report.json")]) { RedirectStandardOutput = true })!;
             try
             {

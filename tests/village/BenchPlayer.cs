@@ -4,11 +4,16 @@ using Pelmora.Engine.Input;
 namespace Pelmora.Village;
 
 /// Plays the puzzle of an open bench with the keys of the keyboard, as somebody would who sees the board.
-sealed class BenchPlayer(QuarnVillage village, Action tick)
+sealed class BenchPlayer(QuarnVillage village, Action tick, Action<Key, bool>? hold = null)
 {
     static readonly Key[] keys = [Key.Space, Key.A, Key.D, Key.W, Key.S];
 
-    Keyboard Keyboard => village.App.Input.Keyboard!;
+    /// By the keyboard, unless somebody has other hands.
+    readonly Action<Key, bool> press = hold ?? ((key, down) =>
+    {
+        if (down) village.App.Input.Keyboard!.Press(key);
+        else village.App.Input.Keyboard!.Release(key);
+    });
 
     /// Opens the bench at which the traveller stands.
     public bool Open()
@@ -22,7 +27,7 @@ sealed class BenchPlayer(QuarnVillage village, Action tick)
     {
         var frames = 0;
         while (village.Benches.work.bench is not null && frames++ < most) Step();
-        foreach (var key in keys) Keyboard.Release(key);
+        foreach (var key in keys) press(key, false);
         tick();
         return frames;
     }
@@ -40,7 +45,7 @@ sealed class BenchPlayer(QuarnVillage village, Action tick)
             case 2: Tap(work.herbIn[work.choice] < work.herbWanted[work.choice] ? Key.Space : Key.D); break;
             case 3:
                 var apart = BenchPuzzles.MillStream(work) - work.millGate;
-                Keyboard.Release(apart > 0 ? Key.A : Key.D);
+                press(apart > 0 ? Key.A : Key.D, false);
                 Hold(apart > 0 ? Key.D : Key.A, Math.Abs(apart) > 0.03f);
                 break;
             case 4 when BenchPuzzles.Listening(work): tick(); break;
@@ -51,16 +56,15 @@ sealed class BenchPlayer(QuarnVillage village, Action tick)
 
     void Hold(Key key, bool down)
     {
-        if (down) Keyboard.Press(key);
-        else Keyboard.Release(key);
+        press(key, down);
         tick();
     }
 
     void Tap(Key key)
     {
-        Keyboard.Press(key);
+        press(key, true);
         tick();
-        Keyboard.Release(key);
+        press(key, false);
         tick();
     }
 }

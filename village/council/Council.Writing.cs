@@ -14,16 +14,30 @@ public sealed partial class Council
     /// The frame in which somebody began or ended a line, -1 for none: its key does nothing else.
     public int councilTextKeyFrame = -1;
 
+    PhoneKeyboard Phone => village.Hud.Writing;
+
     /// Somebody writes a line: the keys are his.
-    public bool Writing => councilPen is not null;
+    public bool Writing => councilPen is not null || Phone.ForCouncil;
 
     public void BeginCouncilDraft(Keyboard? keys, string opening)
     {
-        if (keys is null) return;
         CloseCouncilDraft();
+        if (!Phone.OpenPhoneKeyboard(opening, "Реплика у костра", CouncilDraftLimit, council: true)) councilPen = keys?.Type(WriteCouncilCharacter);
+        if (!Writing) return;
         councilDraft = opening;
-        councilPen = keys.Type(WriteCouncilCharacter);
         councilTextKeyFrame = village.Clock.Frame;
+    }
+
+    /// A finished line of the phone's keyboard is said at once. True while the keyboard is there.
+    public bool PollPhoneLine(Action send)
+    {
+        if (!Phone.PollPhoneKeyboard(council: true, out var ended, out var text)) return false;
+        if (!ended) return true;
+        councilTextKeyFrame = village.Clock.Frame;
+        councilDraft = "";
+        foreach (var letter in text ?? "") WriteCouncilCharacter(letter);
+        if (councilDraft.Length > 0) send();
+        return true;
     }
 
     /// Only what the village's letters can show.
@@ -40,7 +54,8 @@ public sealed partial class Council
 
     public void CloseCouncilDraft()
     {
-        if (councilPen is not null) councilTextKeyFrame = village.Clock.Frame;
+        if (Writing) councilTextKeyFrame = village.Clock.Frame;
+        Phone.ClosePhoneKeyboard(council: true);
         councilPen?.Dispose();
         councilPen = null;
         councilDraft = "";

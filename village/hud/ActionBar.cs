@@ -8,7 +8,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
     readonly ActionOffers offers = new(village);
     readonly KeptText<(int Seconds, int Roost)> flight = new();
 
-    public void DrawVillageActions(VillageHud hud, float w, float h)
+    public void DrawVillageActions(VillageHud hud, float w, float h, float lift)
     {
         var count = kit.MobileTouchActive ? 0 : offers.CollectVillageActions();
         var (left, y) = (MathF.Round((w - Pitch * count) / 2), h - 89);
@@ -24,7 +24,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
             if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, action.key == "Space" ? "Пробел" : action.key);
         }
         var notice = village.Benches.CraftNotice ?? (village.Clock.Now < village.Messages.messageUntil ? village.Messages.runeMessage : null);
-        if (notice is not null) kit.FloatingCaption(w / 2, y - 19, notice, HudGold, w - 24);
+        if (notice is not null) kit.FloatingCaption(w / 2, y - 19 - lift, notice, HudGold, w - 24);
     }
 
     /// For the vampire, above actions and news: when it can fly again, and where to.

@@ -10,7 +10,7 @@ public sealed class BatLens(QuarnVillage village)
     /// In screen pixels, after everything else.
     public void DrawBatLens(GuiPainter painter)
     {
-        if (flight is null || !village.Satchels.pocketOwners.TryGetValue(village.Cast.Acting.localResident, out var owner) || village.Clock.Now >= owner.flightUntil) return;
+        if (flight is null || village.Cast.Acting.localResident.pockets is not { } owner || village.Clock.Now >= owner.flightUntil) return;
         var age = village.Clock.Now - owner.flightStarted;
         if (age is < Begins or > Ends) return;
         using var kept = painter.Keep();

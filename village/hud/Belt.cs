@@ -6,18 +6,27 @@ namespace Pelmora.Village;
 public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
     const int Pitch = 42, Pocket = 38, Width = 206, DragFrom = 4, FingerDragFrom = 7;
+    const double LongPress = 0.34;
 
     readonly ConditionRows conditions = new(village, kit);
+    readonly KeptText<int> inspected = new();
     Resident? hudTraveller;
     Vector2 hudPress;
     int hudPointerSlot = -1;
+    double pocketPressedAt;
     bool hudDragged;
     float pocketFocus = -1, pocketHighlight, runeImprint;
 
     public static Rect BeltBounds(float w, float h) => new(MathF.Floor((w - Width) / 2), h - 57, Width, Pocket);
     public static Rect PocketBounds(Rect belt, int slot) => new(belt.X + Pitch * slot, belt.Y, Pocket, Pocket);
 
+    /// A finger that stays on a pocket looks at what is in it.
+    bool InspectingPocket => kit.MobileTouchActive && hudPointerSlot >= 0 && !hudDragged && village.Clock.Unscaled - pocketPressedAt >= LongPress;
+
     int ActiveSlot => village.Satchels.satchelReady ? village.Satchels.Bag.Active : -1;
+
+    /// How far the news above the belt must rise for the conditions.
+    public float Lift => kit.MobileTouchActive ? conditions.Lift : 0;
 
     public void ForgetHudPress() => (hudDragged, hudPointerSlot) = (false, -1);
 
@@ -63,13 +72,16 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
     void UpdatePress(Vector2 pointer, Mouse? mouse, Rect belt)
     {
         var target = PocketUnder(belt, pointer);
-        if (mouse is { Pressed: true } && target >= 0) (hudPointerSlot, hudPress, hudDragged) = (target, pointer, false);
+        if (mouse is { Pressed: true } && target >= 0) (hudPointerSlot, hudPress, hudDragged, pocketPressedAt) = (target, pointer, false, village.Clock.Unscaled);
         if (hudPointerSlot < 0) return;
         hudDragged |= Vector2.Distance(pointer, hudPress) >= (kit.MobileTouchActive ? FingerDragFrom : DragFrom);
         if (mouse is { Released: true })
         {
             var near = new Rect(belt.X - 8, belt.Y - 5, 222, 48);
-            if (!hudDragged && target == hudPointerSlot) village.Satchels.SelectItemSlot(target);
+            if (!hudDragged && target == hudPointerSlot)
+            {
+                if (!InspectingPocket) village.Satchels.SelectItemSlot(target);
+            }
             else if (hudDragged && target >= 0 && target != hudPointerSlot) village.Satchels.MoveItemSlot(hudPointerSlot, target);
             else if (hudDragged && !near.Contains(pointer)) village.Satchels.DropItemSlot(hudPointerSlot, wholeStack: true);
             ForgetHudPress();
@@ -91,6 +103,12 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
         kit.DrawFitting("Belt", belt.X - 8, belt.Y + 8);
         for (var i = 0; i < QuarnSatchel.Size; i++) DrawPocket(i, belt.X + Pitch * i, belt.Y, i == dragged);
         if (pocketHighlight > 0.02f && pocketFocus >= 0) DrawHighlight(MathF.Round(belt.X + Pitch * pocketFocus), belt.Y, HudGold.WithAlpha(pocketHighlight));
+        if (InspectingPocket && satchels.CountAt(hudPointerSlot) > 0)
+        {
+            var words = inspected.Of((int)satchels.ItemAt(hudPointerSlot), static it =>
+                Satchels.ItemVerb((QuarnItem)it) is { Length: > 0 } verb ? $"{Satchels.ItemName((QuarnItem)it)} · {verb}" : Satchels.ItemName((QuarnItem)it));
+            kit.FloatingCaption(belt.X + 103, belt.Y - 23, words, HudPaper, 294);
+        }
         if (village.Cast.Acting.carriesWolfMark) DrawSeal(hud, belt);
         if (satchels.CountAt(dragged) > 0)
         {
@@ -98,7 +116,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
             if (under < 0) hud.Hover("Положить на землю", "");
         }
         else if (under >= 0) Describe(hud, under);
-        conditions.DrawConditions(hud, belt);
+        if (!InspectingPocket) conditions.DrawConditions(hud, belt);
     }
 
     void Describe(VillageHud hud, int slot)

@@ -3,7 +3,12 @@ namespace Pelmora.Village;
 /// What lasts for a while, in a column beside the belt: strength, fetters, trails, blood.
 public sealed class ConditionRows(QuarnVillage village, HudKit kit)
 {
+    const int RowHeight = 27, InRow = 4;
+
     int count;
+
+    /// On a handheld they lie in rows above the belt; each further row takes this much.
+    public float Lift => RowHeight * Math.Max(0, (count + InRow - 1) / InRow - 1);
 
     public void DrawConditions(VillageHud hud, Rect belt)
     {
@@ -31,7 +36,9 @@ public sealed class ConditionRows(QuarnVillage village, HudKit kit)
     {
         var left = end - village.Clock.Now;
         if (left <= 0) return;
-        var plate = new Rect(belt.EndX + 12, belt.Y + 5 - 27 * count++, 48, 24);
+        var plate = kit.MobileTouchActive ? new Rect(belt.X + count % InRow * 52, belt.Y - 28 - count / InRow * RowHeight, 48, 24)
+            : new Rect(belt.EndX + 12, belt.Y + 5 - RowHeight * count, 48, 24);
+        count++;
         var seconds = ((int)Math.Ceiling(left)).ToString(System.Globalization.CultureInfo.InvariantCulture);
         kit.HudPanel(plate);
         kit.HudIcon(plate.X + 1, plate.Y + 1, icon);

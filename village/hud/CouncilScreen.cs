@@ -19,6 +19,8 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
 
     Council Council => village.Council;
 
+    public Rect CouncilTray(float w, float h) => widgets.CouncilTray(w, h, Council.CouncilSeats.Count);
+
     static Rect Identity(float w) => new(MathF.Floor(w) - 120, 7, 113, 36);
 
     public void DrawCouncilHud(VillageHud hud, float w, float h)
@@ -34,7 +36,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         if (identity) DrawIdentity(hud, Identity(w), own, two);
         if (phase == CouncilPhase.Discussion && own is not null)
         {
-            speech.DrawCouncilSpeech(hud, w, CouncilWidgets.CouncilBark(w, h).Y - 4);
+            speech.DrawCouncilSpeech(hud, w, widgets.CouncilBark(w, h).Y - 4);
             widgets.DrawCouncilBark(hud, w, h);
         }
         else if (phase == CouncilPhase.Voting) widgets.DrawCouncilBallots(hud, speech, w, h, councilChoice);
@@ -115,6 +117,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
             return TryBell(hud, keys, click, w);
         }
         if (phase != councilHudPhase || own != councilHudOwner) Prepare(phase, own);
+        if (Council.PollPhoneLine(widgets.SendCouncilDraft)) return true;
         if (village.Cast.secondTraveller is not null && (keys?.Pressed(Key.F2) == true || click && hud.Points(Identity(w))))
         {
             Council.CloseCouncilDraft();
@@ -123,8 +126,8 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         }
         if (own is null) return true;
         var enter = keys is not null && (keys.Pressed(Key.Enter) || keys.Pressed(Key.KeypadEnter));
-        if (phase == CouncilPhase.Discussion) Speak(hud, keys, enter, click, CouncilWidgets.CouncilBark(w, h), own);
-        else if (phase == CouncilPhase.Voting && own.ballot == Uncast) Vote(hud, keys, enter, click, CouncilWidgets.CouncilTray(w, h, Council.CouncilSeats.Count), own);
+        if (phase == CouncilPhase.Discussion) Speak(hud, keys, enter, click, widgets.CouncilBark(w, h), own);
+        else if (phase == CouncilPhase.Voting && own.ballot == Uncast) Vote(hud, keys, enter, click, CouncilTray(w, h), own);
         return true;
     }
 
@@ -146,7 +149,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
 
     void Speak(VillageHud hud, Keyboard? keys, bool enter, bool click, Rect bar, CouncilSeat own)
     {
-        var onLine = click && hud.Points(CouncilWidgets.CouncilLine(bar));
+        var onLine = click && hud.Points(widgets.CouncilLine(bar));
         if (Council.Writing)
         {
             if (keys?.Pressed(Key.Escape) == true)
@@ -154,7 +157,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
                 Council.CloseCouncilDraft();
                 return;
             }
-            if (enter || click && hud.Points(CouncilWidgets.CouncilSendButton(bar)))
+            if (enter || click && hud.Points(widgets.CouncilSendButton(bar)))
             {
                 widgets.SendCouncilDraft();
                 return;
@@ -162,10 +165,16 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
             if (keys?.Pressed(Key.Backspace) == true) Council.EraseCouncilCharacter();
             if (click && !onLine) Council.CloseCouncilDraft();
         }
-        else if (enter || onLine) Council.BeginCouncilDraft(keys, "");
+        // A line of the phone that came too soon still waits.
+        else if (Council.councilDraft.Length > 0 && click && hud.Points(widgets.CouncilSendButton(bar)))
+        {
+            widgets.SendCouncilDraft();
+            return;
+        }
+        else if (enter || onLine) Council.BeginCouncilDraft(keys, Council.councilDraft);
         if (!click || onLine) return;
         for (var i = 0; i < ReplyWords.Length; i++)
-            if (hud.Points(CouncilWidgets.CouncilReply(i, bar)))
+            if (hud.Points(widgets.CouncilReply(i, bar)))
             {
                 widgets.TryCouncilMessage(ReplyWords[i]);
                 return;
@@ -192,6 +201,6 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
             else councilChoice = value;
             return;
         }
-        if (councilChoice != None && (enter || click && hud.Points(CouncilWidgets.CouncilCastButton(tray)))) Council.CouncilVote(councilChoice);
+        if (councilChoice != None && (enter || click && hud.Points(widgets.CouncilCastButton(tray)))) Council.CouncilVote(councilChoice);
     }
 }

@@ -28,9 +28,9 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
 
     Vector2 OnHud(Vector3 place)
     {
-        var point = village.villageCamera.ToScreen(place);
-        var screen = new Vector2(village.App.Window.Width, village.App.Window.Height);
-        return new Vector2(point.X, screen.Y - point.Y) / HudKit.HudScale(screen);
+        var (share, window) = (village.villageCamera.ToViewport(place), village.App.Window);
+        var surface = kit.HudSurface(window);
+        return HudKit.HudPointOn(surface, new(share.X * window.Width, share.Y * window.Height), kit.ScaleOn(surface));
     }
 
     public CouncilSeat? CouncilSeatAt(Vector2 pointer)
@@ -141,8 +141,8 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
             var tall = Math.Max(10, sole.Y - head.Y);
             councilFaces.Add(new(head.X - 0.37f * tall - 2, head.Y - 3, 0.74f * tall + 4, 0.85f * tall + 4));
         }
-        var screen = new Vector2(village.App.Window.Width, village.App.Window.Height);
-        var (fire, high) = (OnHud(village.View.World(councilFireAt)), screen.Y * 1.4f / (2 * village.villageCamera.Size * HudKit.HudScale(screen)));
+        var fire = OnHud(village.View.World(councilFireAt));
+        var high = village.App.Window.Height * 1.4f / (2 * village.villageCamera.Size * kit.ScaleOn(kit.HudSurface(village.App.Window)));
         councilFlameBounds = new(fire.X - 0.62f * high, fire.Y - high, 1.24f * high, high + 6);
     }
 

@@ -16,33 +16,36 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
 
     Council Council => village.Council;
 
-    public static Rect CouncilBark(float w, float h)
+    /// Fingers need larger places.
+    bool Touch => kit.MobileTouchActive;
+
+    public Rect CouncilBark(float w, float h)
     {
         var width = Math.Min(w - 18, 472);
-        return new(MathF.Floor((w - width) / 2), h - 67, width, 57);
+        return new(MathF.Floor((w - width) / 2), h - (Touch ? 86 : 67), width, Touch ? 78 : 57);
     }
 
-    public static Rect CouncilLine(Rect bar) => new(bar.X + 7, bar.Y + 5, bar.Width - 14, 22);
+    public Rect CouncilLine(Rect bar) => new(bar.X + 7, bar.Y + 5, bar.Width - 14, Touch ? 32 : 22);
 
-    public static Rect CouncilSendButton(Rect bar)
+    public Rect CouncilSendButton(Rect bar)
     {
-        var line = CouncilLine(bar);
-        return new(line.EndX - 46, line.Y, 46, line.Height);
+        var (line, width) = (CouncilLine(bar), Touch ? 70 : 46);
+        return new(line.EndX - width, line.Y, width, line.Height);
     }
 
-    public static Rect CouncilReply(int index, Rect bar)
+    public Rect CouncilReply(int index, Rect bar)
     {
         var width = MathF.Floor((bar.Width - 20) / 3);
-        return new(bar.X + 7 + index * (width + 3), bar.Y + 30, width, 20);
+        return new(bar.X + 7 + index * (width + 3), bar.Y + (Touch ? 41 : 30), width, Touch ? 32 : 20);
     }
 
     public static int CouncilColumns(float width, int seats) => Math.Min(Math.Max(2, (int)MathF.Floor((width - 14) / 59)), seats + 1);
 
-    public static Rect CouncilTray(float w, float h, int seats)
+    public Rect CouncilTray(float w, float h, int seats)
     {
         var width = Math.Min((seats + 1) * 69 + 14, w - 16);
         var columns = CouncilColumns(width, seats);
-        var height = (seats + columns) / columns * CardPitch + 33;
+        var height = (seats + columns) / columns * CardPitch + (Touch ? 45 : 33);
         return new(MathF.Floor((w - width) / 2), h - 8 - height, width, height);
     }
 
@@ -54,7 +57,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         return new(tray.X + MathF.Floor((tray.Width - width * columns) / 2) + index % columns * width, tray.Y + 5 + index / columns * CardPitch, width - 2, CardHeight);
     }
 
-    public static Rect CouncilCastButton(Rect tray) => new(tray.EndX - 117, tray.EndY - 24, 111, 19);
+    public Rect CouncilCastButton(Rect tray) => new(tray.EndX - 117, tray.EndY - (Touch ? 37 : 24), 111, Touch ? 32 : 19);
 
     /// Says a line; one that came too soon is kept, and the bar says why.
     public bool TryCouncilMessage(string words)
@@ -80,8 +83,8 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
             var reply = CouncilReply(i, bar);
             var pointed = hud.Points(reply);
             kit.HudFill(reply, pointed ? HudLeather : HudSocket);
-            kit.DrawFitting(ReplyIcons[i], reply.X + 3, reply.Y);
-            kit.HudText(reply.X + 25, reply.Y + 1, kit.FitInk(ReplyLabels[i], reply.Width - 26), HudPaper);
+            kit.DrawFitting(ReplyIcons[i], reply.X + 3, Touch ? reply.Center.Y - 10 : reply.Y);
+            kit.HudText(reply.X + 25, Touch ? reply.Center.Y - 8 : reply.Y + 1, kit.FitInk(ReplyLabels[i], reply.Width - 26), HudPaper);
             if (pointed) hud.Hover("Сказать", ReplyWords[i]);
         }
     }
@@ -91,10 +94,11 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         kit.HudFill(line, HudSocket);
         kit.Bar(line.X + 1, line.Y + 1, line.Width - 2, 1, HudRim);
         kit.DrawCouncilStamp(4, line.X + 3, line.Y + 1);
-        var (writing, room) = (Council.Writing, send.X - line.X - 28);
+        var (writing, room) = (Council.Writing || Council.councilDraft.Length > 0, send.X - line.X - 28);
         var text = writing ? kit.EndOf(Council.councilDraft, room - 4) : kit.FitInk("Написать у костра", room);
-        kit.HudText(line.X + 26, line.Y + 3, text, writing ? HudPaper : HudMuted);
+        kit.HudText(line.X + 26, Touch ? line.Center.Y - 8 : line.Y + 3, text, writing ? HudPaper : HudMuted);
         if (writing && (int)(2 * village.Clock.Unscaled) % 2 == 0) kit.Bar(line.X + 27 + kit.HudMeasure(text), line.Y + 6, 1, 11, HudGold);
+        if (Touch && Council.councilDraft.Length > 0) kit.HudCenter(send.Center.X, send.Center.Y - 8, "Сказать", HudGold);
         kit.KeyCap(send.Center.X, line.Y + 4, "Enter");
         if (!hud.Points(line)) return;
         if (writing) hud.Hover("Отправить реплику", "Enter   Отправить · Esc   Свернуть");
@@ -147,7 +151,8 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
     {
         var button = CouncilCastButton(tray);
         kit.HudFill(button, done || choice == None ? HudSocket : HudLeather);
-        if (!done && choice != None)
+        if (!done && choice != None && Touch) kit.HudCenter(button.Center.X, button.Center.Y - 8, "Подать голос", HudGold);
+        else if (!done && choice != None)
         {
             kit.HudText(button.X + 4, button.Y + 1, "Подать", HudGold);
             kit.KeyCap(button.EndX - 26, button.Y + 2, "Enter");

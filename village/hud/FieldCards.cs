@@ -44,7 +44,7 @@ public sealed class FieldCards(QuarnVillage village, HudKit kit)
             : fresh && card.readyAt <= now ? "Вернуть пробу"
             : stop.work == JobWork.Inspect && card.readyAt > now ? "Осмотр…"
             : stop.note;
-        var key = here && ReferenceEquals(line, stop.note);
+        var key = here && ReferenceEquals(line, stop.note) && !kit.MobileTouchActive;
         return step.Of((key ? "M · " + line : line, fresh ? (int)Math.Ceiling(Math.Max(0, card.readyAt - now)) : -1),
             static it => it.Seconds < 0 ? it.Line : $"{it.Line} · {it.Seconds} с");
     }

@@ -24,7 +24,16 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
         [("F4", "Участники и код комнаты"), ("F3", "Хозяин начинает дозор"), ("Enter", "Говорить у костра"), ("1–9  ·  0", "Житель · Воздержаться"), ("Enter", "Запечатать свой голос")],
     ];
 
+    static readonly (string Key, string Verb)[][] Fingers =
+    [
+        [("Круг слева", "Вести путника"), ("Стрелки справа", "Повернуть карту"), ("Знаки справа", "Действия рядом с путником"), ("Золотая метка", "Путь к месту работы"), ("Колокол", "Сход с 14:53 до 18:00")],
+        [("Коснуться кармана", "Достать или убрать вещь"), ("Задержать палец", "Осмотреть вещь"), ("Перетянуть вещь", "Переложить в другой карман"), ("Тянуть за край сумки", "Оставить вещь на земле"), ("Знак руки", "Подобрать вещь рядом")],
+        [("Сеть", "Создать комнату или войти"), ("Код комнаты", "Коснуться и скопировать"), ("Костёр", "Коснуться строки для реплики"), ("Белый камень", "Воздержаться от голоса"), ("Печать", "Подтвердить свой голос")],
+    ];
+
     int guideLeaf;
+
+    bool Touch => kit.MobileTouchActive;
 
     /// The button that opens it.
     public static Rect HelpTab(float w) => new(w - 41, 7, 32, 42);
@@ -35,8 +44,8 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
         return new(MathF.Floor((w - width) / 2), MathF.Floor((h - High) / 2), width, High);
     }
 
-    public static Rect HelpCloseRect(Rect window) => new(window.EndX - 43, window.Y + 10, 34, 21);
-    public static Rect LeafTab(Rect window, int leaf) => new(window.X + window.Width / 2 + 10 + 55 * leaf, window.Y + 13, 53, 21);
+    Rect HelpCloseRect(Rect window) => Touch ? new(window.EndX - 43, window.Y + 7, 34, 34) : new(window.EndX - 43, window.Y + 10, 34, 21);
+    Rect LeafTab(Rect window, int leaf) => new(window.X + window.Width / 2 + 10 + 55 * leaf, window.Y + 13, 53, Touch ? 32 : 21);
 
     /// Opens, turns and closes the book. True when the input was for it.
     public bool Update(VillageHud hud, Keyboard? keys, bool click, float w, float h)
@@ -88,7 +97,7 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
         kit.HudText(x, y + 144, who.carriesWolfMark ? $"Руны   {who.runeCount}/3" : village.Clock.DayCaption, FolioInk);
         if (watch.vigil == Vigil.Free)
         {
-            kit.DrawWrapped(x, y + 171, "G у места работы открывает ремесло.", half - 32, FolioInk);
+            kit.DrawWrapped(x, y + 171, Touch ? "У верстака коснитесь знака ремесла." : "G у места работы открывает ремесло.", half - 32, FolioInk);
             return;
         }
         kit.HudText(x, y + 171, kit.FitInk(texts.WatchCaption, half - 32), FolioRust);
@@ -101,14 +110,14 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
         for (var i = 0; i < Leaves; i++)
         {
             var tab = LeafTab(window, i);
-            var title = i switch { 0 => "Дозор", 1 => "Сумка", _ => guest ? "Комната" : "Вдвоём" };
+            var title = i switch { 0 => "Дозор", 1 => "Сумка", _ => Touch ? "Сход" : guest ? "Комната" : "Вдвоём" };
             if (i == guideLeaf) kit.HudFill(tab, FolioRust);
             kit.HudCenter(tab.X + tab.Width / 2, tab.Y + 3, title, i == guideLeaf ? HudPaper : FolioInk);
         }
         var close = HelpCloseRect(window);
-        kit.HudText(close.X + 5, close.Y + 5, "Esc", FolioRust);
+        kit.HudText(close.X + 5, close.Y + 5, Touch ? "×" : "Esc", FolioRust);
         var y = window.Y + 50;
-        foreach (var (key, verb) in (guest ? Guest : Host)[guideLeaf])
+        foreach (var (key, verb) in (Touch ? Fingers : guest ? Guest : Host)[guideLeaf])
         {
             kit.HudText(x, y, key, FolioRust);
             kit.HudText(x, y + 15, verb, FolioInk);

@@ -23,8 +23,8 @@ public sealed class TouchDrawing(TouchLayouts layouts, HudKit kit)
             var (pressed, area) = (input.Down(button.key), button.area);
             var (x, down, color) = (MathF.Round(area.Center.X), pressed ? 1 : 0, pressed ? HudGold : HudPaper);
             if (layouts.laidOutMode > TouchLayouts.Menu) DrawTouchFitting(area, new(pressed ? 76 : 1, 86, 72, 42));
-            else if (glyph is "turnLeft" or "turnRight") DrawTouchFitting(new(x - 21, MathF.Round(area.Center.Y) - 13, 42, 26), new(184, pressed ? 31 : 3, 42, 26));
-            else DrawTouchFitting(area, pressed ? new(184, 61, 57, 42) : new(125, 3, 57, 42));
+            else if (glyph is "turnLeft" or "turnRight") DrawTouchFitting(new(x - 21, MathF.Round(area.Center.Y) - 13, 42, 26), new(184, pressed ? 61 : 3, 42, 26));
+            else DrawTouchFitting(area, new(125, pressed ? 61 : 3, 57, 42));
             DrawTouchStamp(glyph, x, MathF.Round(area.Y + (button.label.Length == 0 ? area.Height / 2 : 13) + down), color);
             kit.HudCenter(x, area.EndY - 16 + down, button.label, color);
         }

@@ -7,7 +7,10 @@ public sealed class TouchLayouts
 {
     /// Everything points: menus, council, market.
     public const int Menu = 1;
-    const int World = 0, FirstBench = 2;
+
+    /// The village itself, with nothing over it.
+    public const int World = 0;
+    const int FirstBench = 2;
 
     readonly QuarnVillage village;
     readonly ActionOffers offers;

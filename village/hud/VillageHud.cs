@@ -30,12 +30,14 @@ public sealed class VillageHud
         actions = new(village, Kit);
         book = new(village, Kit, texts);
         lens = new(village);
+        Writing = new(village);
         Council = new(village, Kit);
         Market = new(village, Kit);
         Bench = new(village, Kit);
     }
 
     public HudKit Kit { get; }
+    public PhoneKeyboard Writing { get; }
     public CouncilScreen Council { get; }
     public MarketScreen Market { get; }
     public BenchScreen Bench { get; }
@@ -141,7 +143,7 @@ public sealed class VillageHud
         village.Online.DrawLobbyTab(this, w);
         belt.DrawBelt(this, w, h);
         actions.DrawMonsterHud(w, h);
-        if (!village.Watch.Finished) actions.DrawVillageActions(this, w, h);
+        if (!village.Watch.Finished) actions.DrawVillageActions(this, w, h, belt.Lift);
         if (hudHelp) book.DrawHearthGuide(w, h);
         return !hudHelp;
     }
@@ -150,7 +152,7 @@ public sealed class VillageHud
     void DrawSunFlash(GuiPainter painter)
     {
         const double Holds = 0.22, Fades = 1.53;
-        if (!village.Satchels.pocketOwners.TryGetValue(village.Cast.Acting.localResident, out var owner)) return;
+        if (village.Cast.Acting.localResident.pockets is not { } owner) return;
         var age = ItemUse.SunSlowSeconds - (owner.dazzledUntil - village.Clock.Now);
         if (age >= Holds + Fades) return;
         painter.Tint = new(1, 0.97f, 0.87f, 0.9f * (1 - VillageView.Ramp(0, 1, (float)((age - Holds) / Fades))));
@@ -173,7 +175,7 @@ public sealed class VillageHud
         var x = MathF.Round(Math.Max(8, Math.Min(Pointer.X - width / 2, w - 8 - width)));
         var y = MathF.Round(Pointer.Y > h / 2 ? Pointer.Y - height - 12 : Pointer.Y + 17);
         // The cards of a vote are read together with the note.
-        if (village.Council.councilPhase == CouncilPhase.Voting && CouncilWidgets.CouncilTray(w, h, village.Council.CouncilSeats.Count) is var tray && Points(tray))
+        if (village.Council.councilPhase == CouncilPhase.Voting && Council.CouncilTray(w, h) is var tray && Points(tray))
             y = MathF.Round(Math.Max(2, tray.Y - height - 3));
         Kit.HudPanel(new(x, y, width, height));
         Kit.HudText(x + 8, y + 4, Kit.FitInk(tipName, width - 15), HudPaper);

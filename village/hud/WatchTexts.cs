@@ -5,6 +5,7 @@ public sealed class WatchTexts(QuarnVillage village)
 {
     VillageWatch Watch => village.Watch;
     Traveller Who => village.Cast.Acting;
+    bool Touch => village.Hud.Kit.MobileTouchActive;
 
     public string MonsterTitle => Watch.vampireNight ? "Вампир" : "Оборотень";
 
@@ -25,8 +26,9 @@ public sealed class WatchTexts(QuarnVillage village)
         get
         {
             var online = village.Online;
-            if (!online.NetGuest) return "F3   Новый дозор";
-            return online.LocalPeer != online.OwnerPeer ? "Ждём хозяина комнаты" : online.Peers.Count < 2 ? "Ждём второго путника" : "F3   Новый дозор";
+            var next = Touch ? "Новый дозор" : "F3   Новый дозор";
+            if (!online.NetGuest) return next;
+            return online.LocalPeer != online.OwnerPeer ? "Ждём хозяина комнаты" : online.Peers.Count < 2 ? "Ждём второго путника" : next;
         }
     }
 
@@ -39,6 +41,7 @@ public sealed class WatchTexts(QuarnVillage village)
         {
             if (Watch.Finished) return $"{Watch.watchResult} · {NextWatchHint}";
             if (Watch.vigil != Vigil.OnWatch) return "";
+            if (village.Council.CouncilSpectating && Touch) return "Наблюдение · Смените путника, чтобы осмотреть деревню.";
             if (village.Council.CouncilSpectating) return village.Online.NetGuest ? "Наблюдение · F2 — другой житель" : "Наблюдение · F2 — другой житель · F3 — новый дозор";
             if (Who.localResident == village.Cast.rivalTraveller) return "Сними 3 руны. Раненый должен не дожить до утра.";
             return village.Jobs.FieldOrderRequired

@@ -96,6 +96,7 @@ public sealed partial class NetMovement
 
     Vector2 ReadNetworkDirection()
     {
+        if (village.Touch?.Input.Stick is { } stick && stick != default) return village.View.FromScreen(stick);
         if (village.App.Input.Keyboard is not { } keys) return default;
         var way = new Vector2(Held(Key.D, Key.Right) - Held(Key.A, Key.Left), Held(Key.S, Key.Down) - Held(Key.W, Key.Up));
         return way == Vector2.Zero ? way : village.View.FromScreen(Vector2.Normalize(way));

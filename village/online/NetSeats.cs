@@ -131,7 +131,8 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
         person.at = village.Ground.DropSpot(village.FlatView.startAt, new(peer % 3 - 1, peer / 3 - 1), 2 * peer + 8);
         who.previousFeet = who.feet;
         NetCivilianArt(person, who.profession);
-        if (village.Satchels.pocketOwners.Remove(person, out var owner)) owner.hand?.SceneObject.Destroy();
+        person.pockets?.hand?.SceneObject.Destroy();
+        person.pockets = null;
         if (!NetIsHuman(Cast.Acting.localResident)) Cast.Lead(who);
         village.Satchels.SeedTravellerBag(person);
     }

@@ -20,6 +20,9 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
     HudKit Kit => village.Hud.Kit;
     string Name => lobbyName.Trim();
 
+    LobbyLayout Layout(float w, float h) => LobbyLayout.On(w, h, Kit.MobileTouchActive);
+    PhoneKeyboard Phone => village.Hud.Writing;
+
     bool MayStart(QuarnNetSession s) =>
         online.NetGuest && s.IsClientReady && s.Peers.Count > 1 && s.LocalPeer == s.OwnerPeer && village.Watch.vigil != Vigil.OnWatch;
 
@@ -43,6 +46,11 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
     public bool HandleOnlineMenu(QuarnNetSession? s, VillageHud hud, Keyboard? k, Mouse? m, float w, float h)
     {
         if (s is null || s.IsAuthority) return false;
+        if (OnlineMenuOpen && Phone.PollPhoneKeyboard(council: false, out var ended, out var text))
+        {
+            if (ended) ApplyPhoneLobbyText(text);
+            return true;
+        }
         var click = m is { Pressed: true };
         var mayOpen = online.WaitingForOnlineWorld || village.Council.councilPhase == CouncilPhase.None && village.Benches.work.bench is null;
         if (k?.Pressed(Key.F4) == true || !OnlineMenuOpen && click && hud.Points(LobbyTab()) && mayOpen)
@@ -52,17 +60,22 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             return true;
         }
         if (!OnlineMenuOpen) return false;
-        var layout = new LobbyLayout(LobbyLayout.LobbyPage(w, h));
+        UseOpenMenu(s, hud, k, click, Layout(w, h));
+        return true;
+    }
+
+    void UseOpenMenu(QuarnNetSession s, VillageHud hud, Keyboard? k, bool click, LobbyLayout layout)
+    {
         if (k?.Pressed(Key.Escape) == true || Hit(layout.Close))
         {
             CloseOnlineMenu();
-            return true;
+            return;
         }
         if (k is not null && writingField != LobbyField.None) EditKeys(k);
         if (s.RoomCode.Length == 0 && !s.Busy)
         {
             if (click) ChooseRoom(s, layout, Hit);
-            return true;
+            return;
         }
         if (writingField != LobbyField.None) EditLobbyField(LobbyField.None);
         if (s.RoomCode.Length > 0 && Hit(layout.Invite)) village.App.Input.Clipboard = s.RoomCode;
@@ -76,7 +89,6 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             s.LeaveRoom();
             lobbyPage = 0;
         }
-        return true;
 
         bool Hit(Rect area) => click && hud.Points(area);
     }
@@ -118,8 +130,20 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
     public void EditLobbyField(LobbyField field)
     {
         lobbyKeyboard?.Dispose();
-        lobbyKeyboard = field == LobbyField.None ? null : village.App.Input.Keyboard?.Type(TypeLobbyCharacter);
+        lobbyKeyboard = null;
+        Phone.ClosePhoneKeyboard(council: false);
         writingField = field;
+        if (field == LobbyField.None) return;
+        var (prompt, limit) = field switch { LobbyField.Name => ("Имя путника", LongestName), LobbyField.Room => ("Название комнаты", LongestRoom), _ => ("Код комнаты", CodeLength) };
+        if (!Phone.OpenPhoneKeyboard(Value(field), prompt, limit, code: field == LobbyField.Code)) lobbyKeyboard = village.App.Input.Keyboard?.Type(TypeLobbyCharacter);
+    }
+
+    /// What the phone's keyboard has written goes the same way as typed letters; without a text the field stays as it was.
+    void ApplyPhoneLobbyText(string? text)
+    {
+        if (text is not null) Value(writingField) = "";
+        foreach (var letter in text ?? "") TypeLobbyCharacter(letter);
+        EditLobbyField(LobbyField.None);
     }
 
     public void TypeLobbyCharacter(char letter)
@@ -144,8 +168,8 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
     public void DrawOnlineMenu(QuarnNetSession? s, VillageHud hud, float w, float h)
     {
         if (s is null) return;
-        var p = LobbyLayout.LobbyPage(w, h);
-        var layout = new LobbyLayout(p);
+        var layout = Layout(w, h);
+        var p = layout.p;
         Kit.HudPanel(p);
         Kit.HudText(p.X + 13, p.Y + 9, "Комнаты дозора", HudGold);
         LobbyButton(layout.Close, "×", true);
@@ -162,7 +186,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         for (var i = 0; i < s.Peers.Count; i++)
         {
             var name = Kit.FitInk(s.GetName(s.Peers[i]), p.Width / 2 - 22);
-            Kit.HudText(i < 4 ? p.X + 16 : p.X + p.Width / 2 + 4, p.Y + 84 + 20 * (i % 4), name, s.Peers[i] == s.LocalPeer ? HudJade : HudPaper);
+            Kit.HudText(i < 4 ? p.X + 16 : p.X + p.Width / 2 + 4, p.Y + (layout.Touch ? 101 : 84) + 20 * (i % 4), name, s.Peers[i] == s.LocalPeer ? HudJade : HudPaper);
         }
         LobbyButton(layout.Start, village.Watch.vigil == Vigil.OnWatch ? "Дозор идёт" : s.LocalPeer != s.OwnerPeer ? "Дозор созывает хозяин" : s.Peers.Count < 2 ? "Ждём второго путника" : "Начать дозор", MayStart(s));
         LobbyButton(layout.Leave, "Покинуть комнату", true);
@@ -176,13 +200,13 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             Kit.HudText(label.X, label.Y, caption, HudMuted);
             LobbyEntry(area, field);
         }
-        LobbyButton(layout.Seats, lobbyCapacity.ToString(CultureInfo.InvariantCulture), true);
+        LobbyButton(layout.Seats, (layout.Touch ? "Мест: " : "") + lobbyCapacity.ToString(CultureInfo.InvariantCulture), true);
         if (hud.Points(layout.Seats)) hud.Hover("Мест в комнате", "Щелчок меняет вместимость · от 2 до 8");
         LobbyButton(layout.Create, "Создать", Name.Length > 0 && newRoomName.Trim().Length > 0);
         LobbyButton(layout.Join, "Войти", joinCode.Length == CodeLength && Name.Length > 0);
         Kit.HudText(layout.Header.X, layout.Header.Y + 3, "Открытые комнаты", HudGold);
         LobbyButton(layout.Refresh, "Обновить", true);
-        if (s.Rooms.Count == 0) Kit.HudText(layout.Header.X, layout.Header.Y + 31, "Пока пусто", HudMuted);
+        if (s.Rooms.Count == 0) Kit.HudText(layout.Header.X, layout.EmptyLine, "Пока пусто", HudMuted);
         var each = layout.Count;
         var first = each * lobbyPage < s.Rooms.Count ? each * lobbyPage : 0;
         for (var i = 0; i < each && first + i < s.Rooms.Count; i++) DrawListed(s.Rooms[first + i], layout.RoomAt(i));
@@ -191,16 +215,17 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
 
     void DrawListed(QuarnLobbyInfo room, Rect row)
     {
+        var line = Line(row);
         Kit.HudFill(row, HudSocket);
-        Kit.HudText(row.X + 5, row.Y + 2, Kit.FitInk(room.name, row.Width - 107), HudPaper);
-        Kit.HudText(row.X + row.Width - 100, row.Y + 2, room.code, HudMuted);
-        Kit.HudText(row.X + row.Width - 38, row.Y + 2, string.Create(CultureInfo.InvariantCulture, $"{room.players}/{room.capacity}"), room.started ? HudMuted : HudJade);
+        Kit.HudText(row.X + 5, line, Kit.FitInk(room.name, row.Width - 107), HudPaper);
+        Kit.HudText(row.X + row.Width - 100, line, room.code, HudMuted);
+        Kit.HudText(row.X + row.Width - 38, line, string.Create(CultureInfo.InvariantCulture, $"{room.players}/{room.capacity}"), room.started ? HudMuted : HudJade);
     }
 
     public void LobbyButton(Rect r, string words, bool active)
     {
         Kit.HudFill(r, active ? HudLeather : HudSocket);
-        Kit.HudCenter(r.X + r.Width / 2, r.Y + 2, Kit.FitInk(words, r.Width - 4), active ? HudPaper : HudMuted);
+        Kit.HudCenter(r.X + r.Width / 2, Line(r), Kit.FitInk(words, r.Width - 4), active ? HudPaper : HudMuted);
     }
 
     void LobbyEntry(Rect r, LobbyField field)
@@ -210,16 +235,23 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         Kit.Bar(r.X + 1, r.Y + r.Height - 2, r.Width - 2, 1, edited ? HudGold : HudRim);
         // Whoever types wants to see the end.
         while (text.Length > 0 && Kit.HudMeasure(text) > r.Width - 14) text = text[1..];
-        Kit.HudText(r.X + 4, r.Y + 2, text, HudPaper);
+        Kit.HudText(r.X + 4, Line(r), text, HudPaper);
         if (edited && (int)(2 * village.Clock.Unscaled) % 2 == 0) Kit.Bar(r.X + 5 + Kit.HudMeasure(text), r.Y + 4, 1, 12, HudGold);
     }
 
-    Rect LobbyTab() => new(village.Cast.secondTraveller is null ? 57 : 89, 8, 59, 22);
+    float Line(Rect r) => LobbyLayout.Line(r, Kit.MobileTouchActive);
+
+    Rect LobbyTab() => new(village.Cast.secondTraveller is null ? 57 : 89, 8, 59, Kit.MobileTouchActive ? 35 : 22);
 
     public void DrawLobbyTab(VillageHud hud)
     {
         var tab = LobbyTab();
         Kit.HudPanel(tab);
+        if (Kit.MobileTouchActive)
+        {
+            Kit.HudCenter(tab.Center.X, tab.Center.Y - 8, "Сеть", HudPaper);
+            return;
+        }
         Kit.HudText(tab.X + 4, tab.Y + 2, "Сеть", HudPaper);
         Kit.KeyCap(tab.X + tab.Width - 12, tab.Y + 4, "F4");
     }

@@ -161,13 +161,13 @@ public sealed class Conditions(QuarnVillage village)
     /// Whoever is still wounded at dawn falls.
     public void SatchelDawn()
     {
-        foreach (var owner in village.Satchels.pocketOwners.Values)
+        foreach (var person in village.Cast.residents)
         {
-            if (!owner.wounded) continue;
+            if (Record(person) is not { wounded: true } owner) continue;
             owner.wounded = owner.patrolBleeding = false;
             owner.lost = true;
         }
     }
 
-    PocketOwner? Record(Resident? person) => person is null ? null : village.Satchels.pocketOwners.GetValueOrDefault(person);
+    static PocketOwner? Record(Resident? person) => person?.pockets;
 }

@@ -13,4 +13,10 @@ public sealed class Resident(Drawing role, Drawing winter, SpriteRenderer figure
     public float offset;
     public double nextBreath, exhaleAt = -20, nextShiver, coldAt = -20, waitAtFire;
     public Fixture? hearth;
+
+    /// Its satchel and what has happened to it, from the first question on.
+    public PocketOwner? pockets;
+
+    /// The player's state, while somebody plays it.
+    public Traveller? traveller;
 }

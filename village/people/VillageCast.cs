@@ -3,7 +3,6 @@ namespace Pelmora.Village;
 /// Everybody in the village, and whose rules run at the moment.
 public sealed class VillageCast(QuarnVillage village)
 {
-    readonly Dictionary<Resident, Traveller> travellers = [];
     Motion? exhaleClip;
     bool inside;
 
@@ -34,14 +33,13 @@ public sealed class VillageCast(QuarnVillage village)
     /// Puts a player's state beside a resident; the first one acts.
     public Traveller AddTraveller(Resident person)
     {
-        var traveller = new Traveller(person);
-        travellers.Add(person, traveller);
-        Acting ??= traveller;
-        return traveller;
+        person.traveller = new(person);
+        Acting ??= person.traveller;
+        return person.traveller;
     }
 
     /// Nobody plays this resident any longer.
-    public void RemoveTraveller(Resident person) => travellers.Remove(person);
+    public void RemoveTraveller(Resident person) => person.traveller = null;
 
     /// Takes away whoever was added after the first `count`.
     public void KeepOnly(int count)
@@ -50,10 +48,10 @@ public sealed class VillageCast(QuarnVillage village)
         {
             var person = residents[i];
             residents.RemoveAt(i);
-            travellers.Remove(person);
+            person.traveller = null;
             person.figure.SceneObject.Destroy();
             person.breath.SceneObject.Destroy();
-            if (village.Satchels.pocketOwners.Remove(person, out var owner)) owner.hand?.SceneObject.Destroy();
+            person.pockets?.hand?.SceneObject.Destroy();
         }
         if (residents.Count > 0 && TravellerOf(Acting.localResident) is null) Acting = TravellerOf(residents[0]) ?? AddTraveller(residents[0]);
     }
@@ -92,7 +90,7 @@ public sealed class VillageCast(QuarnVillage village)
     };
 
     /// The player's state of a resident, or none.
-    public Traveller? TravellerOf(Resident? person) => person is null ? null : travellers.GetValueOrDefault(person);
+    public Traveller? TravellerOf(Resident? person) => person?.traveller;
 
     /// Runs a rule as somebody else. What the rule changes is that traveller's.
     public void As(Traveller who, Action rule)

@@ -109,16 +109,21 @@ public sealed class GroundEffects(QuarnVillage village)
             return false;
         }
         snare.setterLeft |= Vector2.DistanceSquared(snare.setter.at, snare.at) > SetterAway * SetterAway;
-        if (caught && now - snare.sprung > 0.12) Figures.SetDrawing(snare.ink, village.ItemInks.trapShut);
-        else if (!caught && now - snare.laid > SnareArms && Caught(snare) is { } victim)
+        if (!caught && now - snare.laid > SnareArms && Caught(snare) is { } victim)
         {
             village.Conditions.Restrain(victim, snare.setter, QuarnItem.Snare, now, SnareSeconds);
             snare.sprung = now;
-            Figures.SetDrawing(snare.ink, village.ItemInks.trapClosing);
         }
-        Figures.PoseFigure(snare.ink, snare.at, bias: -2);
-        snare.ink.Color = Color.White.WithAlpha(snare.sprung < 0 ? 1 : 1 - VillageView.Ramp(0, 1, (float)((now - snare.sprung - 1.5) / 1.5)));
+        if (!village.netHeadlessWorld) Show(snare, now);
         return true;
+    }
+
+    void Show(WatchSnare snare, double now)
+    {
+        var closed = snare.sprung < 0 ? -1 : now - snare.sprung;
+        if (closed >= 0) Figures.SetDrawing(snare.ink, closed > 0.12 ? village.ItemInks.trapShut : village.ItemInks.trapClosing);
+        Figures.PoseFigure(snare.ink, snare.at, bias: -2);
+        snare.ink.Color = Color.White.WithAlpha(1 - VillageView.Ramp(0, 1, (float)((closed - 1.5) / 1.5)));
     }
 
     Resident? Caught(WatchSnare snare)
@@ -143,6 +148,7 @@ public sealed class GroundEffects(QuarnVillage village)
             circle.touched.Add(person);
             PlaceMark(person, circle.sower, QuarnItem.Flour, now, FlourMark);
         }
+        if (village.netHeadlessWorld) return true;
         Figures.PoseFigure(circle.ink, circle.at, bias: -3);
         circle.ink.Color = Color.White.WithAlpha(0.78f * (1 - VillageView.Ramp(0, 1, (float)((now - circle.sown - 18) / 10))));
         return true;

@@ -22,8 +22,6 @@ public sealed class Satchels(QuarnVillage village)
 
     readonly Sprite[] pocketIcons = new Sprite[Names.Length];
 
-    public readonly Dictionary<Resident, PocketOwner> pocketOwners = [];
-
     /// What lies on the ground.
     public readonly List<LooseItem> looseItems = [];
 
@@ -35,15 +33,11 @@ public sealed class Satchels(QuarnVillage village)
     public QuarnSatchel Bag => Owner(Local).bag;
 
     /// The record is made at the first question, and the resident's present place becomes its home.
-    public PocketOwner Owner(Resident person)
+    public PocketOwner Owner(Resident person) => person.pockets ??= new()
     {
-        if (pocketOwners.TryGetValue(person, out var known)) return known;
-        return pocketOwners[person] = new()
-        {
-            home = person.at, destination = person.at, lastStep = person.at,
-            nextErrand = village.Clock.Now + 2 + 1.7 * person.offset,
-        };
-    }
+        home = person.at, destination = person.at, lastStep = person.at,
+        nextErrand = village.Clock.Now + 2 + 1.7 * person.offset,
+    };
 
     public QuarnItem ItemAt(int pocket) => satchelReady ? Bag.Item(pocket) : QuarnItem.None;
     public int CountAt(int pocket) => satchelReady ? Bag.Count(pocket) : 0;
@@ -68,12 +62,12 @@ public sealed class Satchels(QuarnVillage village)
         foreach (var item in looseItems) item.ink.SceneObject.Destroy();
         looseItems.Clear();
         village.Effects.Clear();
-        foreach (var owner in pocketOwners.Values)
+        foreach (var person in village.Cast.residents)
         {
-            owner.hand?.SceneObject.Destroy();
-            owner.flightInk?.SceneObject.Destroy();
+            person.pockets?.hand?.SceneObject.Destroy();
+            person.pockets?.flightInk?.SceneObject.Destroy();
+            person.pockets = null;
         }
-        pocketOwners.Clear();
         foreach (var person in village.Cast.residents)
         {
             person.figure.Enabled = true;
@@ -301,8 +295,9 @@ public sealed class Satchels(QuarnVillage village)
     /// After a council deadlines that lay ahead when it began move on by its length.
     public void MoveDeadlines(double began, double held)
     {
-        foreach (var owner in pocketOwners.Values)
+        foreach (var person in village.Cast.residents)
         {
+            if (person.pockets is not { } owner) continue;
             Delay(ref owner.nextErrand);
             Delay(ref owner.markEnd);
             Delay(ref owner.snareEnd);

@@ -7,6 +7,9 @@ public sealed class Tracks(QuarnVillage village)
     const int PrintsPerResident = 12, SaltPrints = 30, PrintCapacity = 144;
     const double FreshSeconds = 0.1;
 
+    /// No print fades before this time.
+    double nextFaded;
+
     /// The prints that can be seen, oldest first, and the figures that rest.
     public readonly List<MarkPrint> hearthPrints = new(PrintCapacity);
     public readonly Stack<MarkPrint> restingPrints = new(PrintCapacity);
@@ -33,6 +36,7 @@ public sealed class Tracks(QuarnVillage village)
         print.ink.Enabled = true;
         left = !left;
         hearthPrints.Add(print);
+        nextFaded = Math.Min(nextFaded, now + TrackLife(kind));
     }
 
     /// The oldest print of a walker gives way to his next, the oldest of all when there are too many.
@@ -68,13 +72,21 @@ public sealed class Tracks(QuarnVillage village)
             else AdvanceScent(person, owner, now);
             if (now < owner.markEnd && !owner.lost) Follow(person, ref owner.lastStep, MarkStep, owner.markKind, now);
         }
+        // Where nobody sees them, prints only have to be taken away in time.
+        if (village.netHeadlessWorld && now <= nextFaded) return;
         var smells = CanSeeScent(village.Cast.Acting.localResident);
+        nextFaded = double.PositiveInfinity;
         for (var i = hearthPrints.Count - 1; i >= 0; i--)
         {
             var print = hearthPrints[i];
-            var age = now - print.born;
-            if (age > TrackLife(print.kind)) RecyclePrint(i);
-            else ShowPrint(print, age, print.kind != QuarnItem.None || smells);
+            var (age, life) = (now - print.born, TrackLife(print.kind));
+            if (age > life)
+            {
+                RecyclePrint(i);
+                continue;
+            }
+            nextFaded = Math.Min(nextFaded, print.born + life);
+            if (!village.netHeadlessWorld) ShowPrint(print, age, print.kind != QuarnItem.None || smells);
         }
     }
 

@@ -106,7 +106,7 @@ public sealed class WatchInk(QuarnVillage village)
             nextBloodSample = time + StainRest;
             foreach (var person in village.Cast.residents)
             {
-                if (!person.figure.Enabled || !village.Satchels.pocketOwners.TryGetValue(person, out var owner) || !owner.patrolBleeding) continue;
+                if (!person.figure.Enabled || person.pockets is not { patrolBleeding: true }) continue;
                 if (Vector2.DistanceSquared(person.at, village.View.cameraFocus) > 420 * 420) continue;
                 watchStains[nextStain] = (person.at + new Vector2((nextStain * 13 % 7 - 3) * 0.65f, 2), time);
                 nextStain = (nextStain + 1) % Stains;
@@ -155,22 +155,24 @@ public sealed class WatchInk(QuarnVillage village)
             if (patrolRenderer is not null) patrolRenderer.Enabled = false;
             return;
         }
-        if (patrolRenderer is null)
-        {
-            // Without its shader nothing is drawn; the next frame asks again.
-            if (village.App.Resources.Load<Shader>("QuarnFlat/PatrolSight") is not { } shader) return;
-            patrolRenderer = village.Scene.Create("Очертания дозора", village.Figures.renderedVillage).Add<MeshRenderer>(renderer =>
-            {
-                renderer.Mesh = patrolMesh;
-                renderer.Order = InkOrder;
-                renderer.Material = new(shader);
-            });
-        }
+        if (patrolRenderer is null && (patrolRenderer = CreateRenderer()) is null) return;
         // What was drawn before and is not now shrinks to a point.
         patrolMesh.Positions.AsSpan(vertices).Fill(patrolMesh.Positions[0]);
         patrolMesh.Indices.AsSpan(indices).Clear();
         patrolRenderer.Enabled = true;
         patrolMesh.Upload();
+    }
+
+    /// None without its shader; the next frame asks again.
+    MeshRenderer? CreateRenderer()
+    {
+        if (village.App.Resources.Load<Shader>("QuarnFlat/PatrolSight") is not { } shader) return null;
+        return village.Scene.Create("Очертания дозора", village.Figures.renderedVillage).Add<MeshRenderer>(renderer =>
+        {
+            renderer.Mesh = patrolMesh;
+            renderer.Order = InkOrder;
+            renderer.Material = new(shader);
+        });
     }
 
     public void ReleaseWatchGraphics() => patrolMesh.Dispose();

@@ -111,7 +111,7 @@ public sealed class BatFlights
     {
         foreach (var person in village.Cast.residents)
         {
-            if (!village.Satchels.pocketOwners.TryGetValue(person, out var owner)) continue;
+            if (person.pockets is not { } owner) continue;
             if (owner.flightUntil <= 0 || owner.flightArrived || time - owner.flightStarted < BatHandoff) continue;
             owner.flightArrived = true;
             if (owner.lost || owner.wounded || !village.Ground.CanStand(owner.flightTarget)) continue;
@@ -129,7 +129,7 @@ public sealed class BatFlights
     /// Shows the flock, and the flier fading into it and out of it.
     public void DrawBatTravel(Resident person, double time)
     {
-        if (!village.Satchels.pocketOwners.TryGetValue(person, out var owner)) return;
+        if (person.pockets is not { } owner) return;
         var age = time - owner.flightStarted;
         if (flock is null || time >= owner.flightUntil || !person.figure.Enabled)
         {

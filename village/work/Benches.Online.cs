@@ -85,13 +85,15 @@ public sealed partial class Benches
         {
             if (worker.progress.bench is not { } bench) continue;
             if (village.Council.councilPhase != CouncilPhase.None || village.Watch.Finished || !village.Online.NetMayAct(peer)) worker.progress.bench = null;
-            else AtNetBench(peer, worker, () =>
-            {
-                if (Human && AtDoor(bench, LeavingReach) && village.Conditions.ResidentCanAct(Who.localResident)) StepWork(Math.Min(dt, LongestStep), 0, worker.held);
-                else LeaveBench();
-            });
+            else StepWorker(peer, worker, bench, dt);
         }
     }
+
+    void StepWorker(int peer, Worker worker, Worksite bench, double dt) => AtNetBench(peer, worker, () =>
+    {
+        if (Human && AtDoor(bench, LeavingReach) && village.Conditions.ResidentCanAct(Who.localResident)) StepWork(Math.Min(dt, LongestStep), 0, worker.held);
+        else LeaveBench();
+    });
 
     /// Runs a rule as that guest, at its bench.
     void AtNetBench(int peer, Worker worker, Action task) => village.Online.WithNetPeer(peer, () =>

@@ -1,5 +1,8 @@
 namespace Pelmora.Village;
 
+/// What a drawing is to the light: ground to walk on, a front with windows, or something with a light of its own.
+public enum Surface { Plain, Walked, Front, Fire, Altar, Glow }
+
 /// A figure, building, plant or effect: a still picture and clips by name. Its texture is its own.
 public sealed class Drawing(string name, Sprite still, Motion[] motions)
 {
@@ -8,6 +11,10 @@ public sealed class Drawing(string name, Sprite still, Motion[] motions)
     public readonly string name = name;
     public readonly Sprite still = still;
     public readonly Motion[] motions = motions;
+
+    /// Whoever stands behind it shows through.
+    public bool Covers { get; init; }
+    public Surface Surface { get; init; }
 
     /// A clip by name, or none.
     public Motion? Find(string key)

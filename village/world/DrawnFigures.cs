@@ -1,48 +1,32 @@
 namespace Pelmora.Village;
 
 /// Figures with the materials of their textures, one for each texture.
-public sealed class DrawnFigures : VillageFigures
+public class DrawnFigures : VillageFigures
 {
-    const int Flame = 3, WhollyAglow = 5;
-
     readonly VillageAssets assets;
     readonly VillageLibrary library;
     readonly Layout map;
     readonly QuarnFlatVillage? flatView;
+    readonly Dictionary<Texture, Drawing> drawings = [];
     readonly Dictionary<Texture, Material> materials = [];
     readonly Dictionary<int, Sprite> glows = [];
     readonly Graphics graphics;
     Sprite? trackedPose;
+    Shader inkShader;
     int pictures;
     bool trackedFlip;
 
     public DrawnFigures(VillageView view, SceneObject renderedVillage, VillageAssets assets, VillageLibrary library, Layout map, QuarnFlatVillage? flatView)
         : base(view, renderedVillage)
     {
-        (this.assets, this.library, this.map, this.flatView) = (assets, library, map, flatView);
+        (this.assets, this.library, this.map, this.flatView, inkShader) = (assets, library, map, flatView, assets.inkShader);
         graphics = renderedVillage.Scene.App.Graphics;
-        foreach (var name in Covers) solidSheets.Add(library[name].still.Texture);
-        foreach (var name in Facades) facades.Add(library[name].still.Texture);
-        foreach (var name in Walks) walkSurfaces.Add(library[name].still.Texture);
-        walkSurfaces.Add(assets.ground.Texture);
+        foreach (var drawing in library.All) drawings.TryAdd(drawing.still.Texture, drawing);
         // The ground is seen at every angle; its shader keeps the pixels sharp by itself.
         assets.ground.Texture.Filter = Filter.Smooth;
         // Light has no pixels of its own.
         assets.lanternLight.Texture.Filter = Filter.Smooth;
     }
-
-    static readonly string[] Covers =
-    [
-        "Bakehouse", "HerbCottage", "OilHouse", "Watermill", "Shrine", "FerryHouse", "Granary", "Belfry", "Carpentry",
-        "Fir", "BentFir", "Birch", "Oak", "Willow", "Boulder", "Cart", "Fence", "FallenTrunk", "Supplies", "Woodpile",
-        "Well", "Sawhorse", "GraveMarker", "LampPost", "OilTorch", "Rowboat", "BarleySheaf",
-    ];
-
-    static readonly string[] Facades = ["Bakehouse", "HerbCottage", "OilHouse", "Watermill", "Shrine", "FerryHouse", "LampPost"];
-    static readonly string[] Walks = ["Footbridge", "RepairBridge", "QuarnStones", "Landing"];
-
-    /// Textures of what covers a traveller, of house fronts, and of what is walked on.
-    public readonly HashSet<Texture> solidSheets = [], facades = [], walkSurfaces = [];
 
     public override void SetDrawing(SpriteRenderer renderer, Sprite sprite)
     {
@@ -64,9 +48,15 @@ public sealed class DrawnFigures : VillageFigures
         });
     }
 
-    public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", WhollyAglow);
+    public override void UseShader(Shader shader)
+    {
+        inkShader = shader;
+        foreach (var material in materials.Values) material.Shader = shader;
+    }
 
-    public override void LetBurn(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", Flame);
+    public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", (int)Surface.Glow);
+
+    public override void LetBurn(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", (int)Surface.Fire);
 
     public override void ChooseInk(float darkness)
     {
@@ -110,28 +100,18 @@ public sealed class DrawnFigures : VillageFigures
     Material MaterialOf(Texture sheet)
     {
         if (materials.TryGetValue(sheet, out var known)) return known;
-        var material = new Material(assets.inkShader);
+        var material = new Material(inkShader);
         var values = material.Values;
         material.Texture = sheet;
-        values.Set("_QuarnJoinery", assets.joinery);
         values.Set("_QuarnLight", assets.lanternLight.Texture);
         values.Set("_WorldToLight", new Vector4((float)map.pixelsPerUnit / map.width, (float)map.pixelsPerUnit / map.height, 0, 1));
         values.Set("_LightResponse", sheet == assets.ground.Texture ? 1 : 0.21f);
-        BindLighting(values, sheet);
-        values.Set("_QuarnSolidCover", solidSheets.Contains(sheet) ? 1 : 0);
-        material.SetKeyword("QUARN_GROUND", sheet == assets.ground.Texture);
-        flatView?.Albums?.Configure(material, sheet, this, library);
-        return materials[sheet] = material;
-    }
-
-    void BindLighting(ShaderValues values, Texture sheet)
-    {
         values.Set("_QuarnOwners", assets.lightOwners);
-        values.Set("_QuarnSurface",
-            walkSurfaces.Contains(sheet) ? 1
-            : facades.Contains(sheet) ? 2
-            : sheet == library["OilTorch"].still.Texture ? Flame
-            : sheet == library["RuneCairn"].still.Texture ? 4
-            : sheet == library["Glowworm"].still.Texture ? WhollyAglow : 0);
+        var drawing = drawings.GetValueOrDefault(sheet);
+        values.Set("_QuarnSurface", (int)(sheet == assets.ground.Texture ? Surface.Walked : drawing?.Surface ?? Surface.Plain));
+        values.Set("_QuarnSolidCover", drawing is { Covers: true } ? 1 : 0);
+        material.SetKeyword("QUARN_GROUND", sheet == assets.ground.Texture);
+        flatView?.Albums?.Configure(material, sheet, library);
+        return materials[sheet] = material;
     }
 }

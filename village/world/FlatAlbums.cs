@@ -49,7 +49,7 @@ public sealed class FlatAlbums
     }
 
     /// Gives the material of a sheet what the shader needs to turn its drawing.
-    public void Configure(Material material, Texture texture, DrawnFigures figures, VillageLibrary library)
+    public void Configure(Material material, Texture texture, VillageLibrary library)
     {
         var values = material.Values;
         if (!sheets.TryGetValue(texture, out var plate))
@@ -57,7 +57,7 @@ public sealed class FlatAlbums
             if (softBillboardSheets.Contains(texture)) values.Set("_QuarnInkPass", 1);
             return;
         }
-        var source = library[plate.name].still.Texture;
+        var source = library[plate.name];
         var rail = texture != plate.atlas;
         var turnKind = -1;
         if (plate.IsBridge && !rail)
@@ -72,11 +72,10 @@ public sealed class FlatAlbums
             material.SetKeyword(plate.garden ? "QUARN_GARDEN" : "QUARN_DRAWING", true);
             material.SetKeyword("QUARN_CEL_DEPTH", true);
             values.Set("_QuarnInkPass", 1);
-            values.Set("_QuarnSolidCover", rail || figures.solidSheets.Contains(source) ? 1 : 0);
+            values.Set("_QuarnSolidCover", rail || source.Covers ? 1 : 0);
             turnKind = !rail ? 0 : texture == plate.northRail[0].Texture ? 1 : 2;
         }
-        var window = figures.facades.Contains(source);
-        values.Set("_QuarnSurface", plate.name == "LampPost" ? 3 : figures.walkSurfaces.Contains(source) ? 1 : window ? 2 : 0);
+        values.Set("_QuarnSurface", (int)source.Surface);
         if (plate.lightFoot is not null)
         {
             values.Set("_QuarnLightFoot", plate.lightFoot);
@@ -93,7 +92,7 @@ public sealed class FlatAlbums
         values.Set("_QuarnAtlasPhases", new Vector4((float)texture.Width / (8 * plate.width), plate.phases, 0, 0));
         values.Set("_QuarnTurnLayout", new Vector4(
             (plate.width / 2f - plate.pivotX) / ppu, (plate.pivotY - plate.height / 2f) / ppu, (plate.width + 32 + 7) / 8, (plate.height + 32 + 7) / 8));
-        values.Set("_QuarnUseCelGlass", plate.emission is not null && (window || plate.name == "LampPost") ? 1 : 0);
+        values.Set("_QuarnUseCelGlass", plate.emission is not null && source.Surface == Surface.Front ? 1 : 0);
         if (plate.emission is not null) values.Set("_QuarnCelGlass", plate.emission);
         if (plate.garden) values.Set("_QuarnGardenOffset", -0.5f);
     }

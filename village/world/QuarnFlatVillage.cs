@@ -91,21 +91,22 @@ public sealed class QuarnFlatVillage : Component
         globals.Set("_QuarnTurnDelta", new Vector4(cosine - cosine0, sine - sine0, cosine - cosine1, sine - sine1));
     }
 
-    /// The size near the usual one at which every pixel of a drawing is equally large on the screen.
-    public static float SharpSize(int screenHeight)
+    /// The size near the usual one at which every pixel of a drawing is equally large on the screen. On an upright screen,
+    /// which has room for little beside the traveller, the farthest such size.
+    public static float SharpSize(int screenHeight, bool upright = false)
     {
         const float pixelsPerSize = 64;
-        var scale = MathF.Round(screenHeight / (pixelsPerSize * UsualZoom));
+        var scale = upright ? MathF.Ceiling(screenHeight / (pixelsPerSize * FarthestZoom)) : MathF.Round(screenHeight / (pixelsPerSize * UsualZoom));
         return scale < 1 ? UsualZoom : Math.Clamp(screenHeight / (pixelsPerSize * scale), NearestZoom, FarthestZoom);
     }
 
     /// `scroll` is the wheel's raw value; up comes nearer. Until the player zooms the view follows the window's height.
     public void Zoom(Camera camera, float scroll, double dt)
     {
-        if (App.HasGraphics && !zoomed && App.Window.Height != sharpHeight)
+        if (App.HasGraphics && !zoomed && (int)camera.PixelHeight != sharpHeight)
         {
-            sharpHeight = App.Window.Height;
-            camera.Size = zoomTarget = SharpSize(sharpHeight);
+            sharpHeight = (int)camera.PixelHeight;
+            camera.Size = zoomTarget = SharpSize(sharpHeight, upright: camera.Aspect < 1);
         }
         if (zoomTarget == 0) zoomTarget = camera.Size;
         zoomed |= scroll != 0;
@@ -165,6 +166,11 @@ public sealed class QuarnFlatVillage : Component
         renderer.ReadValues(edgeProperties);
         AddPaintEdge(renderer, edgeProperties);
         softBillboards.Add(renderer);
+    }
+
+    public void UseMobileBackupForEdges(Shader shader)
+    {
+        foreach (var edge in edgeMaterials.Values) edge.Shader = shader;
     }
 
     /// Gives every placed item the cel and depth of the present view. One that has not changed costs a comparison.

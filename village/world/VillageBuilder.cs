@@ -41,6 +41,7 @@ public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatV
         if (facade?.frames.Length > 0) sprite = facade.frames[0];
         var pieces = scenery.standingScenery.Count;
         var ink = scenery.Place(asset, sprite, origin, order, mirrored: flip);
+        if (village.Figures.AttachGeometry(ink, flip)) scenery.Release(ink);
         if (facade is not null)
         {
             scenery.facadeRoot = origin - new Vector2(0, 4);

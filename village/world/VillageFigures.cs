@@ -28,6 +28,15 @@ public class VillageFigures(VillageView view, SceneObject renderedVillage)
 
     public virtual void SetDrawing(SpriteRenderer renderer, Sprite sprite) => renderer.Sprite = sprite;
 
+    /// Lets a solid thing stand in place of its drawing, where the view has such.
+    public virtual bool AttachGeometry(SpriteRenderer drawing, bool mirror) => false;
+
+    /// The view has turned round what is solid.
+    public virtual void TurnGeometry() { }
+
+    /// From now on everything is drawn with this shader.
+    public virtual void UseShader(Shader shader) { }
+
     /// A soft ring of light on a drawing, `above` its foot; nobody needs it where nothing is seen.
     public virtual SpriteRenderer? PlaceGlow(SpriteRenderer on, Vector2 above, int radius) => null;
 

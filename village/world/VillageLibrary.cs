@@ -11,6 +11,8 @@ public sealed class ExtensionDrawing
     public string name = "";
     public int width, height, columns, frameCount, pivotX, pivotY;
     public ExtensionClip[] clips = [];
+    public bool covers;
+    public Surface surface;
 }
 
 public sealed class ExtensionClip
@@ -73,7 +75,11 @@ public sealed class VillageLibrary
             frames[i] = new(atlas, cell, pivot, name: $"{entry.name}_{i}");
         }
         return new(entry.name, frames[0], [.. entry.clips.Select(clip => new Motion(
-            clip.name, clip.seconds * clip.count, [.. Enumerable.Range(0, clip.count).Select(i => i * clip.seconds)], frames[clip.start..(clip.start + clip.count)]))]);
+            clip.name, clip.seconds * clip.count, [.. Enumerable.Range(0, clip.count).Select(i => i * clip.seconds)], frames[clip.start..(clip.start + clip.count)]))])
+        {
+            Covers = entry.covers,
+            Surface = entry.surface,
+        };
     }
 
     void Add(string name, Drawing drawing)

@@ -56,6 +56,17 @@ public sealed class VillageSky
     public float strikeSeed;
     public Vector2 strikeGround;
 
+    /// The weather is there, but not seen.
+    public bool VeilLifted
+    {
+        get;
+        set
+        {
+            field = value;
+            ShowVeil();
+        }
+    }
+
     /// 1 at night, 0 by day.
     public float Darkness => 1 - VillageView.Ramp(0, 0.48f, 0.25f - SunHeight);
 
@@ -92,12 +103,17 @@ public sealed class VillageSky
         globals.Set("_QuarnAir", weatherWeights);
         globals.Set("_QuarnStrike", new Vector4(strikeGround, flash, strikeSeed));
         if (skyMaterial is null) return;
-        weatherVeil!.Enabled = weatherWeights.LengthSquared() > 1e-5f;
+        ShowVeil();
         skyMaterial.Values.Set("_DriftClock", (float)(airSeed + time));
         skyMaterial.SetKeyword("QUARN_WET", weatherWeights.X + weatherWeights.W > 0);
         skyMaterial.SetKeyword("QUARN_MIST", weatherWeights.Y + weatherWeights.Z > 0);
         skyMaterial.SetKeyword("QUARN_SNOW", weatherWeights.Z > 0);
         skyMaterial.SetKeyword("QUARN_STORM", weatherWeights.W > 0);
+    }
+
+    void ShowVeil()
+    {
+        if (weatherVeil is { Exists: true }) weatherVeil.Enabled = !VeilLifted && weatherWeights.LengthSquared() > 1e-5f;
     }
 
     /// The glows of this frame are added anew, charged altars before fireflies.

@@ -35,7 +35,7 @@ out vec4 result;   // straight alpha
 
 uniform vec4 _SunRay, _SunMap[3];
 uniform vec4 _SunColor;   // the last part: how much a shadow takes away
-uniform sampler2D _SunDepth;
+uniform sampler2D _SunDepth;   // at each place how near four things around it are to the sun
 uniform bool _ReceivesShadow;
 
 // How much of the sun something takes away that stands before it, 0 to 1. The edges are soft.
@@ -43,15 +43,8 @@ float shadowed(vec3 place, vec3 normal)
 {
     vec4 at = vec4(place + normal * 0.03, 1.0);
     vec3 map = vec3(dot(_SunMap[0], at), dot(_SunMap[1], at), dot(_SunMap[2], at));
-    float shadow = 0.0;
-    if (all(greaterThan(map, vec3(0.0))) && all(lessThan(map, vec3(1.0))))
-        for (int x = -1; x <= 1; x += 2)
-            for (int y = -1; y <= 1; y += 2)
-            {
-                vec3 nearest = texture(_SunDepth, map.xy + 1.6 * vec2(x, y) / vec2(textureSize(_SunDepth, 0))).rgb;
-                if (dot(nearest, vec3(1.0, 1.0 / 255.0, 1.0 / 65025.0)) < map.z - 0.001) shadow += 0.25;
-            }
-    return shadow;
+    vec4 before = vec4(lessThan(texture(_SunDepth, map.xy), vec4(map.z - 0.001)));
+    return all(greaterThan(map, vec3(0.0))) && all(lessThan(map, vec3(1.0))) ? dot(before, vec4(0.25)) : 0.0;
 }
 
 // What the sun gives to a place with this normal: its colour, less the shadow.

@@ -152,18 +152,19 @@ sealed unsafe class GlDevice : Device
         Baseline();
     }
 
-    public override Picture ReadScreen()
+    public override Picture ReadScreen(Rect? part)
     {
+        var (x, y, width, height) = part is { } area ? ((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height) : (0, 0, Width, Height);
         Gl.BindFramebuffer(FramebufferTarget.Framebuffer, 0);
-        var pixels = Pixels(Width, Height);
+        var pixels = Pixels(x, y, width, height);
         for (var i = 3; i < pixels.Length; i += 4) pixels[i] = 255;
-        return new(Width, Height, pixels);
+        return new(width, height, pixels);
     }
 
     public override byte[] Read(RenderTexture texture)
     {
         Gl.BindFramebuffer(FramebufferTarget.Framebuffer, TargetOf(texture).Framebuffer);
-        return Pixels(texture.Width, texture.Height);
+        return Pixels(0, 0, texture.Width, texture.Height);
     }
 
     public override void Present(bool verticalSync) => surface.Show(verticalSync);
@@ -307,10 +308,10 @@ sealed unsafe class GlDevice : Device
         for (uint i = 3; i < 6; i++) Gl.VertexAttrib4(i, 0f, 0f, 0f, 0f);
     }
 
-    byte[] Pixels(int width, int height)
+    byte[] Pixels(int x, int y, int width, int height)
     {
         var pixels = new byte[width * height * 4];
-        fixed (byte* first = pixels) Gl.ReadPixels(0, 0, (uint)width, (uint)height, PixelFormat.Rgba, PixelType.UnsignedByte, first);
+        fixed (byte* first = pixels) Gl.ReadPixels(x, y, (uint)width, (uint)height, PixelFormat.Rgba, PixelType.UnsignedByte, first);
         return pixels;
     }
 }

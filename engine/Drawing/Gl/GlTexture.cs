@@ -54,7 +54,7 @@ sealed unsafe class GlTexture(GlDevice device, Texture owner) : IDisposable
         var all = owner is RenderTexture ? null : owner.PassingPixels();
         fixed (byte* pixels = all)
         {
-            if (first) gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.Rgba8, width, height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+            if (first) gl.TexImage2D(TextureTarget.Texture2D, 0, owner is RenderTexture { Fine: true } ? InternalFormat.Rgba16 : InternalFormat.Rgba8, width, height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
             else gl.TexSubImage2D(TextureTarget.Texture2D, 0, 0, 0, width, height, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
         }
         if (!Shrinks) return;

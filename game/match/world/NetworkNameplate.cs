@@ -1,6 +1,7 @@
 using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Ui;
+using Pelmora.Presentation;
 using Pelmora.Shell;
 
 namespace Pelmora.Match;
@@ -9,7 +10,7 @@ namespace Pelmora.Match;
 public sealed class NetworkNameplate : Component
 {
     /// More letters than these are written smaller, so that first and last name fit.
-    const int LongName = 9;
+    public const int LongName = 9;
 
     static readonly Vector3 aboveHead = new(0, 1.1f, 0);
 
@@ -70,10 +71,13 @@ public sealed class NetworkNameplate : Component
         }
     }
 
+    /// Names lie above the fog: one may not stay behind when its figure has gone into the dark.
+    static bool InSight(NetworkCharacter who) => PresentationSight.Sees(new Vector2(who.PresentationPosition.X, who.PresentationPosition.Y) + PlayerTemplate.CapsuleOffset);
+
     /// Brings the label to its own place; says whether it is to be seen there.
     bool Prepare(Element layer)
     {
-        if (character is not { IsSpawned: true, PlayerName.Length: > 0 } || visual is not { ActiveInTree: true })
+        if (character is not { IsSpawned: true, PlayerName.Length: > 0 } || visual is not { ActiveInTree: true } || !character.IsOwner && !InSight(character))
         {
             PelmoraUI.Show(label, false);
             return false;

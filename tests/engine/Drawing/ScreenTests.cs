@@ -57,6 +57,8 @@ public sealed class ScreenTests : IDisposable
         Assert.Equal(new Color32(255, 0, 0), picture.At(Side / 2, 48));
         Assert.Equal(new Color32(0, 0, 255), picture.At(Side / 2 + 20, 48));
         Assert.Equal(new Color32(0, 0, 0), picture.At(2, Side - 2));
+        var part = app.Do(() => app.Graphics.ReadScreen(new(Side / 2, 40, 30, 20)));
+        Assert.Equal((30, 20, picture.At(Side / 2, 48), picture.At(Side / 2 + 20, 48)), (part.Width, part.Height, part.At(0, 8), part.At(20, 8)));
     }
 
     sealed class Sign : Component

@@ -107,6 +107,13 @@ public sealed class ControlTests
         Click(((ScrollView)list.Children[0]).Content.Children[0]);
         Assert.Equal(("Social Deduction · 4–6", false), (mode.Value, mode.IsOpen));
 
+        // What is marked stays so when others come or go above it.
+        mode.Open();
+        tree.KeyDown(Key.Down);
+        mode.Choices = ["New", "Social Deduction · 4–6", "Sandbox / Investigation"];
+        tree.KeyDown(Key.Enter);
+        Assert.Equal("Sandbox / Investigation", mode.Value);
+
         mode.Open();
         tree.KeyDown(Key.Escape);
         Assert.False(mode.IsOpen);

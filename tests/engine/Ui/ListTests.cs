@@ -48,6 +48,30 @@ public sealed class ListTests
     }
 
     [Fact]
+    public void ADoubleClickIsForOneThing()
+    {
+        Fill("eliminate", "b");
+        tree.Update(0);
+        var at = list.Content.Children[0].WorldRect.Center;
+        Click(1);
+        Fill("report", "b");
+        tree.Update(0.1);
+        Click(2);
+        Assert.Equal(["eliminate"], pressed);
+        Click(1);
+        Fill("report", "b");
+        tree.Update(0.2);
+        Click(2);
+        Assert.Equal(["eliminate", "report", "report"], pressed);
+
+        void Click(int clicks)
+        {
+            tree.PointerDown(at, clicks: clicks);
+            tree.PointerUp(at);
+        }
+    }
+
+    [Fact]
     public void TabGoesOnWhereSomebodyClicked()
     {
         list.Refill(() =>

@@ -85,6 +85,22 @@ public class BroadcastRulesTests
         Assert.Equal([Id(11)], Shown(lengthy));
     }
 
+    /// A note is confirmed within a frame, and nobody reads that fast.
+    [Fact]
+    public void ConfirmedFactsStayWhileThereIsRoom()
+    {
+        var view = View();
+        for (var i = 0; i < 3; i++) (view.Facts[i].ObservedAtUnixMs, view.Facts[i].TopicKey) = (100 + i, "topic " + i);
+        string[] Shown(params string[] confirmed) =>
+            [.. BroadcastPresentationRules.FactsToShow(view, confirmed.ToDictionary(id => id, _ => 1ul)).Select(fact => fact.EvidenceId)];
+        Assert.Equal([Id(12), Id(11), Id(10)], Shown(Id(10), Id(11)));
+        Assert.Equal([Id(12), Id(11), Id(10)], Shown(Id(10), Id(11), Id(12)));
+        view.Facts[1].TopicKey = "topic 2";      // what was noticed of the same thing before
+        Assert.Equal([Id(12), Id(10)], Shown(Id(10), Id(11), Id(12)));
+        view.Facts[0].Text = new('x', 513);
+        Assert.Equal([Id(12)], Shown(Id(10), Id(11), Id(12)));
+    }
+
     [Theory]
     [InlineData(1920, 1080, 0.125f, 0, 0.75f, 1)]
     [InlineData(1024, 1024, 0, 0.125f, 1, 0.75f)]

@@ -1,4 +1,5 @@
 using Pelmora.Engine.Input;
+using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using Pelmora.Modes.Social;
@@ -12,14 +13,7 @@ public class PlayedByHandTests
     public void FromReadyToTheDebrief()
     {
         using var play = new SocialPlay(players: 0);
-        var seats = new List<Seat>();
-        foreach (var name in (string[])["Ada", "Mori", "Ines", "Halvard"])
-        {
-            var player = play.Station.Unseen();
-            player.App.Preferences.Set("Pelmora.TutorialSeen", 1);
-            play.Players.Add(play.Station.Join(player, name));
-            seats.Add(new(play.Station, player));
-        }
+        var seats = Seated(play);
         play.Until(SocialPhase.WaitingForPlayers);
         play.Station.Seconds(0.5);
         Assert.True(seats[0].Shows("Boarding"));
@@ -57,5 +51,59 @@ public class PlayedByHandTests
         Assert.All(seats, seat => Assert.True(seat.Shows("Crew victory") && seat.Shows("Return to rooms")));
 
         Seat SeatOf(Side player) => seats.Find(seat => seat.Player == player)!;
+    }
+
+    /// Whatever the instrument asks for is done by what it says, once by keys alone and once by mouse alone.
+    [Fact]
+    public void EveryKindOfWork()
+    {
+        using var play = new SocialPlay(players: 0);
+        var seats = Seated(play);
+        play.Until(SocialPhase.WaitingForPlayers);
+        play.Station.Seconds(0.5);
+        foreach (var seat in seats) seat.Click("Ready");
+        play.Until(SocialPhase.Exploration);
+        play.Station.Seconds(0.5);
+
+        var workers = seats.FindAll(seat => seat.Player != play.Impostor);
+        Work(workers[0], workers[0].PressOn);
+        Work(workers[1], workers[1].Click);
+        play.Until(SocialPhase.GameOver);
+        play.Station.Seconds(0.5);
+        Assert.True(seats[0].Shows("Crew victory"));
+
+        void Work(Seat seat, Action<string> press)
+        {
+            var own = SocialPlay.Of(seat.Player);
+            seat.Press(Key.E);
+            foreach (var task in own.Tasks.Tasks.ToArray())
+            {
+                play.Place(new(task.ApproachX, task.ApproachY), seat.Player);
+                play.Station.Seconds(0.6);
+                press("Work at terminal");
+                for (var waited = 0; own.Tasks.Tasks.Any(each => each.TaskId == task.TaskId && !each.Completed); waited++)
+                {
+                    Assert.True(waited < 100, $"{task.Mechanic} is never done.");
+                    seat.Wait(0.2);
+                    var work = own.TaskWork;
+                    var answer = work.Mechanic == SocialTaskMechanic.CircuitCalibration ? work.RequiredChoice
+                        : work.SampleB > work.SampleA ? SocialTaskChoice.Rising : work.SampleB < work.SampleA ? SocialTaskChoice.Falling : SocialTaskChoice.Stable;
+                    if (work.WorkId.Length > 0 && seat.Find<Button>(answer.ToString()) is { Enabled: true }) press(answer.ToString());
+                }
+            }
+        }
+    }
+
+    static List<Seat> Seated(SocialPlay play)
+    {
+        var seats = new List<Seat>();
+        foreach (var name in (string[])["Ada", "Mori", "Ines", "Halvard"])
+        {
+            var player = play.Station.Unseen();
+            player.App.Preferences.Set("Pelmora.TutorialSeen", 1);
+            play.Players.Add(play.Station.Join(player, name));
+            seats.Add(new(play.Station, player));
+        }
+        return seats;
     }
 }

@@ -37,6 +37,18 @@ public sealed class SocialScreenTests : IDisposable
         stage.Tell();
         Assert.Equal(("", false), (recipient.Value, send.Enabled));
 
+        // He is back, and gone once more before the first letter of the next message.
+        var (there, gone) = (stage.Peers.Clone(), stage.Peers);
+        there.Peers.Add(new CommunicationPeer { HobrinId = stage.Id(1), DisplayName = SocialStage.Name(1) });
+        stage.Peers = there;
+        stage.Tell();
+        Assert.Equal((chosen, true), (recipient.Value, send.Enabled));
+        stage.Player.App.Do(() => stage.Find<TextField>("")!.Value = "");
+        stage.Peers = gone;
+        stage.Tell();
+        stage.Write("I saw it.");
+        Assert.Equal(("", false), (recipient.Value, send.Enabled));
+
         // A meeting, in which there is only the talk that everybody hears.
         stage.Peers = stage.Peers.Clone();
         stage.Peers.AllowedChannels.Remove("direct");
@@ -93,7 +105,7 @@ public sealed class SocialScreenTests : IDisposable
     }
 
     [Fact]
-    public void FourBallotsAreEquallyWide()
+    public void FourBallotsMakeASquare()
     {
         var seen = new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting" };
         for (var i = 0; i < 4; i++) seen.Participants.Add(new SocialMeetingParticipant { HobrinId = stage.Id(i), DisplayName = SocialStage.Name(i), Life = SocialLife.Alive });
@@ -101,7 +113,8 @@ public sealed class SocialScreenTests : IDisposable
         stage.Tell(seen);
         var places = Enumerable.Range(0, 4).Select(i => stage.Find<Button>(stage.Id(i))!.WorldRect).ToList();
         Assert.All(places, place => Assert.Equal(places[0].Width, place.Width, 1f));
-        Assert.Equal([places[0].Y, places[0].Y, places[0].Y], places.Take(3).Select(place => place.Y));
+        Assert.Equal([places[0].Y, places[0].Y, places[2].Y, places[2].Y], places.Select(place => place.Y));
+        Assert.True(places[2].Y > places[0].Y);
     }
 
     [Fact]

@@ -9,7 +9,7 @@ namespace Pelmora.Match;
 public class SecretsTests
 {
     /// Remembers all that its client is sent.
-    sealed class Tapped(ITransport real) : ITransport, ITransportEvents
+    internal sealed class Tapped(ITransport real) : ITransport, ITransportEvents
     {
         ITransportEvents? listener;
 

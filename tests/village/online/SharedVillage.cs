@@ -54,10 +54,9 @@ sealed class SharedVillage : IDisposable
     double Now => (double)Time.Ticks / TimeSource.TicksPerSecond;
 
     /// A guest whose village stands as the server's does.
-    public TinyVillage Guest(string name = "Борис", string options = "")
+    public TinyVillage Guest(string name = "Борис", string options = "", bool handheld = false)
     {
-
-        var guest = Add($"--quarn-api {Url}/quarn-api --quarn-join {Code} --quarn-name {name} {options}", []);
+        var guest = Add($"--quarn-api {Url}/quarn-api --quarn-join {Code} --quarn-name {name} {options}", [], handheld);
         Until(() => guest.Village.Online.NetGuest);
         return guest;
     }
@@ -98,9 +97,9 @@ sealed class SharedVillage : IDisposable
         if (all.Exists(each => each.Log.Contains(room.Key) || each.Log.Contains(first.Ticket) || each.Log.Contains(first.ResumeToken))) throw new InvalidOperationException("A log tells what is private.");
     }
 
-    TinyVillage Add(string arguments, Dictionary<string, string> variables)
+    TinyVillage Add(string arguments, Dictionary<string, string> variables, bool handheld = false)
     {
-        var village = new TinyVillage(layout, arguments, time: Time, variables: variables, transport: new MemoryTransport(Medium), real: real);
+        var village = new TinyVillage(layout, arguments, time: Time, variables: variables, transport: new MemoryTransport(Medium), real: real, handheld: handheld);
         all.Add(village);
         return village;
     }

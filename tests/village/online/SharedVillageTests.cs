@@ -43,6 +43,23 @@ public class SharedVillageTests
     }
 
     [Fact]
+    public void AThumbWalksAmongTheOthers()
+    {
+        using var village = new SharedVillage();
+        var (one, _) = (village.Guest("Анна", "-screen-width 1120 -screen-height 620", handheld: true), village.Guest());
+        village.Seconds(1);
+        var (fingers, start) = (new Fingers(one), Own(one).at);
+        var ring = fingers.Input.StickOrigin;
+        fingers.Screen.Press(1, fingers.Place(ring));
+        village.Tick(2);
+        fingers.Screen.Move(1, fingers.Place(ring + new Vector2(31, 0)));
+        village.Seconds(1);
+        fingers.Screen.Release(1, fingers.Place(ring));
+        village.Seconds(0.5);
+        Assert.InRange(village.Server.Village.Online.ResidentOf(1)!.at.X - start.X, 70, 90);
+    }
+
+    [Fact]
     public void WhoDropsOutComesBackIntoTheSameBody()
     {
         using var village = new SharedVillage();

@@ -48,6 +48,9 @@ const vec3 Snow = vec3(252, 245, 224), Rowan = vec3(168, 76, 61);
 
 #ifdef VERTEX
 
+// "Relief" has corners and a picture of its own.
+#ifndef RELIEF
+
 void main()
 {
     // Figures are spread along z by the line on which they stand; what lies on the ground is far behind them.
@@ -64,6 +67,8 @@ void main()
     }
     gl_Position = _QuarnInkPass > 1.5 ? vec4(2.0, 2.0, 2.0, 1.0) : onScreen(at);
 }
+
+#endif
 
 #else
 
@@ -153,6 +158,9 @@ vec4 turningInk()
     return texture(_QuarnTurning, vec2((bearing + within.x) / 8.0, 1.0 - (phase * between + row - 1.0 + within.y) / (cels.y * between)));
 }
 
+#ifdef RELIEF
+vec4 inkHere();
+#else
 vec4 inkHere()
 {
 #if defined(QUARN_GROUND)
@@ -163,6 +171,7 @@ vec4 inkHere()
     return texture(_MainTex, share);
 #endif
 }
+#endif
 
 // Who is watched shows through what covers him: a shade of himself with a light edge.
 void showBehind()

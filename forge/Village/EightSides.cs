@@ -1,9 +1,10 @@
 using System.Text.Json;
+using Pelmora.Village;
 
 namespace Pelmora.Forge.Village;
 
 /// Houses and things as they look from the eight bearings: eight cels for each moment, all from the same boards.
-sealed class FlatAlbums : Product
+sealed class EightSides : Product
 {
     const string Buildings = "QuarnFlat/Buildings/", Objects = "QuarnFlat/Objects/";
 
@@ -12,9 +13,6 @@ sealed class FlatAlbums : Product
 
     /// The gardens before these houses are a second moment of their plates.
     static readonly string[] WithGarden = ["HerbCottage", "FerryHouse", "Shrine"];
-
-    /// What is trodden on lies flat and turns with the map: as a thing that stands it would cover people's feet.
-    static readonly string[] Ground = ["Landing", "QuarnStones"];
 
     /// Still, then one stroke of the bell, as in the belfry's own drawing.
     static readonly int[] Swings = [0, 0, -1, 0, 1];
@@ -36,22 +34,22 @@ sealed class FlatAlbums : Product
 
     public override void Make(Output output)
     {
-        var map = new Map();
         output.Text("QuarnFlat/SoftInk.json", """{"drawings":[]}""");
         WriteAlbum(output, Buildings, Houses.All.Select(house =>
         {
-            var (name, build) = (house.Key, house.Value);
+            var (name, build) = (house.Name, house.Build!);
             Solid[] phases = name == "Belfry" ? [.. Swings.Select(Houses.Belfry)] : WithGarden.Contains(name) ? [build(), build()] : [build()];
             var (cels, frame) = (Seen(phases), FrameOf(phases));
             WriteSheet(output, Buildings + name + "-Emission", [.. cels.Select(cel => cel.Dyed(ink => ink == Ink.Pane ? Ink.Flame : Ink.None))], frame);
-            return Plate(output, Buildings, name, phases, frame, map.GroundBox(name));
+            return Plate(output, Buildings, name, phases, frame, house.Ground!);
         }));
         WriteAlbum(output, Objects,
         [
-            .. Things.All.Where(thing => !Ground.Contains(thing.Key)).Select(thing =>
+            // What is trodden on lies flat and turns with the map: as a thing that stands it would cover people's feet.
+            .. Things.All.Where(thing => thing.Surface != Surface.Walked).Select(thing =>
             {
-                Solid[] phases = [thing.Value()];
-                return Plate(output, Objects, thing.Key, phases, FrameOf(phases), map.HasGroundBox(thing.Key) ? map.GroundBox(thing.Key) : [-19, -12, 19, 0]);
+                Solid[] phases = [thing.Build!()];
+                return Plate(output, Objects, thing.Name, phases, FrameOf(phases), thing.Ground ?? [-19, -12, 19, 0]);
             }),
             Bridge(output, "Footbridge", Things.Footbridge()),
             Bridge(output, "RepairBridge", Things.RepairBridge(true), Things.RepairBridge(false)),

@@ -1,27 +1,38 @@
+using Pelmora.Village;
+
 namespace Pelmora.Forge.Village;
 
 /// A drawing of the game: frames of one size on one sheet, and the clips that name them. The first frame is the resting picture.
-sealed class Drawing(string name)
+sealed class CelSheet(string name)
 {
     const int Widest = 1024;
 
     readonly List<Cel> frames = [];
     readonly List<(string Name, int Start, int Count, double Seconds)> clips = [];
     int left, top, width, height;
+    bool covers;
+    Surface surface;
 
     public string Name => name;
     public Cel First => frames[0];
     public int Columns => Math.Min(frames.Count, Math.Max(1, Widest / Width));
     int Width { get { Measure(); return width; } }
 
-    public Drawing Still(Cel cel)
+    /// What it is to light and to those who walk there.
+    public CelSheet Is(Surface what, bool solid = false)
+    {
+        (surface, covers) = (what, solid);
+        return this;
+    }
+
+    public CelSheet Still(Cel cel)
     {
         frames.Add(cel);
         return this;
     }
 
     /// <param name="seconds">How long each frame stays.</param>
-    public Drawing Clip(string clip, double seconds, params IEnumerable<Cel> cels)
+    public CelSheet Clip(string clip, double seconds, params IEnumerable<Cel> cels)
     {
         var start = frames.Count;
         frames.AddRange(cels);
@@ -30,7 +41,7 @@ sealed class Drawing(string name)
     }
 
     /// Four clips, one for each way to face: "WalkNorth" …
-    public Drawing Round(string clip, double seconds, Func<Facing, IEnumerable<Cel>> draw)
+    public CelSheet Round(string clip, double seconds, Func<Facing, IEnumerable<Cel>> draw)
     {
         foreach (var facing in (Facing[])[Facing.North, Facing.East, Facing.South, Facing.West]) Clip(clip + facing, seconds, draw(facing));
         return this;
@@ -50,7 +61,7 @@ sealed class Drawing(string name)
         Measure();
         return new
         {
-            name, width, height, columns = Columns, frameCount = frames.Count, pivotX = -left, pivotY = -top,
+            name, width, height, columns = Columns, frameCount = frames.Count, pivotX = -left, pivotY = -top, covers, surface = (int)surface,
             clips = clips.Select(clip => new { name = clip.Name, start = clip.Start, count = clip.Count, seconds = clip.Seconds }),
         };
     }

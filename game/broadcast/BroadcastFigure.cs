@@ -1,0 +1,81 @@
+using System.Globalization;
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Drawing;
+using Pelmora.Engine.Ui;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
+using Pelmora.Presentation;
+using Pelmora.Shell;
+
+namespace Pelmora.Broadcast;
+
+/// Somebody in a spectator's view, dressed as the players see him.
+sealed class BroadcastFigure : ICharacterMotionState
+{
+    const double ImpulseSeconds = 0.18;
+    const float Impulse = 0.08f, StandingSpeed = 0.0025f;
+
+    readonly SceneObject root, visual;
+    readonly SpriteRenderer sprite, mark;
+    readonly AtmosphericArtCatalog art;
+    readonly ShaderValues dye = new();
+    BroadcastHobrin hobrin;
+
+    public BroadcastFigure(SceneObject above, AtmosphericArtCatalog art, BroadcastHobrin first)
+    {
+        (this.art, hobrin) = (art, first);
+        root = above.Scene.Create("Permitted broadcast avatar", above);
+        visual = above.Scene.Create("Visual", root);
+        sprite = visual.Add<SpriteRenderer>(drawn => drawn.Material = art.paletteMaterial);
+        visual.Add<SpriteAnimator>(animator => animator.Frames = art.characterController);
+        visual.Add<CharacterAnimationView>(view => view.RespectReducedIdleMotion = true).SetMotionState(this);
+        mark = SocialAvatarArt.Stitch(visual, SocialAvatarArt.Chest, SocialAvatarArt.MarkSize, 1);
+        Order = ulong.Parse(first.HobrinId.AsSpan(0, 16), NumberStyles.AllowHexSpecifier, CultureInfo.InvariantCulture);
+        if (PelmoraUI.WorldLayer is not { } layer) return;
+        Name = PelmoraUI.Text(first.DisplayName, "world-label player-nameplate", layer);
+        Name.Classes.Set("long", first.DisplayName.Length > NetworkNameplate.LongName);
+        Name.Tooltip = first.DisplayName;
+        (Name.Style.Position, Name.Style.Width) = (Position.Absolute, NameplateLayoutRules.Width);
+    }
+
+    public Label? Name { get; }
+
+    /// Decides whose name label takes its place first.
+    public ulong Order { get; }
+
+    /// Since when he is pressed together, in real time.
+    public double ImpulseAt { get; set; } = -100;
+
+    public Vector3 Feet => root.Position;
+
+    public Vector2 Velocity => new(hobrin.VelocityX, hobrin.VelocityY);
+    public FacingDirection Facing => (FacingDirection)hobrin.Facing;
+    public bool IsMoving => Velocity.LengthSquared() > StandingSpeed;
+    public float MaxSpeed => 2.6f;
+
+    public void Show(BroadcastHobrin now)
+    {
+        hobrin = now;
+        root.Position = new(new Vector2(now.X, now.Y) - PlayerTemplate.CapsuleOffset, 0);
+        mark.Sprite = art.identityMarks[now.CosmeticIndex];
+        mark.Enabled = Facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
+        dye.Set("_SkinColor", SocialAvatarArt.Fabric((int)now.CosmeticIndex));
+        sprite.SetValues(dye);
+    }
+
+    public void Animate(double now)
+    {
+        var age = now - ImpulseAt;
+        var pressed = age is >= 0 and < ImpulseSeconds && !PelmoraUI.ReducedMotion ? Impulse * MathF.Sin(MathF.PI * (float)(age / ImpulseSeconds)) : 0;
+        visual.LocalScale = new(1 + pressed, 1 - pressed, 1);
+    }
+
+    /// At once: destroying alone would leave him in the picture of this frame.
+    public void Remove()
+    {
+        Name?.Remove();
+        root.Active = false;
+        root.Destroy();
+    }
+}

@@ -1,0 +1,148 @@
+using System.Globalization;
+using System.Text;
+using Pelmora.Engine.Ui;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Shell;
+
+namespace Pelmora.Broadcast;
+
+/// What a spectator reads around the picture: the state of the match, what was noticed, and whom the camera can follow.
+public sealed class BroadcastHud
+{
+    const int Notes = 3;
+
+    /// Three gaps of 16; what they and the left panel leave belongs to the notes, as far as their sheet permits.
+    const float Gaps = 48, LeastNotes = 180;
+
+    readonly Element layer, hud, notes, roster;
+    readonly Label watching, state, players;
+    readonly Label[] lines = new Label[Notes];
+    IReadOnlyList<BroadcastEditorialFact> shown = [];
+    BroadcastView? drawn;
+
+    public BroadcastHud(Element layer)
+    {
+        this.layer = layer;
+        hud = Panel("broadcast-state");
+        watching = PelmoraUI.Text("", "heading", hud);
+        state = PelmoraUI.Text("", "", hud);
+        notes = Panel("broadcast-notes");
+        for (var i = 0; i < Notes; i++) lines[i] = PelmoraUI.Text("", "", notes);
+        roster = Panel("broadcast-roster");
+        players = PelmoraUI.Text("", "", roster);
+
+        Element Panel(string kind)
+        {
+            var panel = PelmoraUI.Element("panel broadcast " + kind, layer);
+            panel.Picking = false;
+            return panel;
+        }
+    }
+
+    /// The state of the match stands there in full.
+    public bool StateVisible => FullyVisible(state) && FullyVisible(watching);
+
+    /// The facts that can be read in full.
+    public IEnumerable<BroadcastEditorialFact> VisibleFacts => shown.Where((_, i) => FullyVisible(lines[i]));
+
+    public bool RosterVisible(BroadcastView frame) =>
+        BroadcastPresentationRules.CameraTargetsWerePresented(frame, drawn?.Scope, drawn?.Sequence ?? 0, players.Text, FullyVisible(players));
+
+    public void Draw(BroadcastView frame, IReadOnlyList<BroadcastEditorialFact> facts)
+    {
+        (drawn, shown) = (frame, facts);
+        PelmoraUI.Show(watching, true);
+        PelmoraUI.Show(roster, frame.CameraTargets.Count > 0);
+        players.Text = BroadcastPresentationRules.CameraTargetsText(frame);
+        PelmoraUI.Show(notes, facts.Count > 0);
+        notes.Style.Width = Math.Max(LeastNotes, layer.ContentRect.Width - hud.WorldRect.Width - Gaps);
+        watching.Text = WatchingText(frame);
+        state.Text = StateText(frame);
+        for (var i = 0; i < Notes; i++)
+        {
+            PelmoraUI.Show(lines[i], i < facts.Count);
+            if (i < facts.Count) lines[i].Text = FactText(frame, facts[i]);
+        }
+    }
+
+    /// Nothing of the last view stays on the screen.
+    public void Lose()
+    {
+        (drawn, shown) = (null, []);
+        state.Text = "Broadcast · connection unavailable";
+        foreach (var part in (Element[])[watching, notes, roster]) PelmoraUI.Show(part, false);
+    }
+
+    public void HideRoster()
+    {
+        drawn = null;
+        PelmoraUI.Show(roster, false);
+    }
+
+    public void Remove()
+    {
+        foreach (var panel in (Element[])[hud, notes, roster]) panel.Remove();
+    }
+
+    /// On the screen as a whole, with every letter of its text.
+    public static bool FullyVisible(Label? label)
+    {
+        if (label is not { Displayed: true, Tree: { } tree }) return false;
+        var (at, all) = (label.WorldRect, tree.Root.WorldRect);
+        return float.IsFinite(at.X + at.Y + at.EndX + at.EndY) && at.Width > 0 && at.Height > 0
+            && at.X >= all.X && at.Y >= all.Y && at.EndX < all.EndX && at.EndY < all.EndY
+            && label.Measure(label.ContentRect.Width).Y <= label.ContentRect.Height + 1;
+    }
+
+    public static string WatchingText(BroadcastView frame)
+    {
+        var focus = frame.Camera.FocusHobrinId;
+        var followed = focus.Length == 0 ? null
+            : frame.CameraTargets.FirstOrDefault(target => target.HobrinId == focus)?.DisplayName ?? frame.Hobrins.FirstOrDefault(each => each.HobrinId == focus)?.DisplayName;
+        return followed is not null ? "Watching · " + followed : frame.Camera.AnchorId.Length > 0 ? "View · " + frame.Camera.AnchorId : "Broadcast view";
+    }
+
+    public static string StateText(BroadcastView frame)
+    {
+        var text = new StringBuilder($"Broadcast · {frame.Phase}\nTasks {frame.CrewTasksCompleted}/{frame.TaskThreshold}");
+        if (frame.PhaseEndsAtUnixMs > 0) text.Append($" · {Left(frame.PhaseEndsAtUnixMs)}s");
+        if (frame.EmergencyActive) text.Append($"\nEmergency · {frame.EmergencyRoomId} · {Left(frame.EmergencyEndsAtUnixMs)}s");
+        foreach (var body in frame.Bodies) text.Append("\nBody · " + body.VictimDisplayName);
+        if (frame.Meeting is { } meeting)
+        {
+            foreach (var each in meeting.Participants) text.Append($"\nRoll call · {each.DisplayName} · {each.Life}");
+            foreach (var tally in meeting.Result) text.Append($"\nVotes · {(tally.CandidateHobrinId.Length > 0 ? Name(frame, tally.CandidateHobrinId) : "Skip")} · {tally.Votes}");
+            if (meeting.Resolution.Length > 0) text.Append("\nResult · " + meeting.Resolution + (meeting.EjectedHobrinId.Length > 0 ? " · " + Name(frame, meeting.EjectedHobrinId) : ""));
+        }
+        if (!frame.Terminal) return text.ToString();
+        text.Append($"\nGameOver · {frame.WinningSide} · {frame.WinReason}");
+        foreach (var player in frame.FinalPlayers) text.Append($"\n{player.DisplayName} · {player.Alignment} · {player.Life}");
+        return text.ToString();
+
+        long Left(long end) => Math.Max(0, (end - frame.ObservedAtUnixMs) / 1000);
+    }
+
+    public static string FactText(BroadcastView frame, BroadcastEditorialFact fact) =>
+        DateTimeOffset.FromUnixTimeMilliseconds(fact.ObservedAtUnixMs).ToString("HH:mm:ss", CultureInfo.InvariantCulture) + " UTC · " + fact.Predicate switch
+        {
+            "discussion-claim" => $"{(fact.Label.Length > 0 ? fact.Label : "Player")} claims: {fact.Text}",
+            "attack-witnessed" => $"Visible attack · {Name(frame, fact.HobrinId)} → {Name(frame, fact.TargetHobrinId)}",
+            "activity-seen" => $"{Name(frame, fact.HobrinId)} · console activity {fact.Label}",
+            "hobrin-seen" => $"Observed · {fact.Label} · {fact.RoomId}",
+            "movement-seen" => $"Observed motion · {fact.Label} · {MovementText(fact.Value)} · {fact.RoomId}",
+            "body-seen" => "Observed body · " + fact.Label,
+            _ => $"Public state · {fact.Label} · tasks {fact.Value}",
+        };
+
+    static string MovementText(long value) => value switch
+    {
+        1 => "north", 2 => "northeast", 3 => "east", 4 => "southeast", 5 => "south", 6 => "southwest", 7 => "west", 8 => "northwest", 9 => "stationary", _ => "unavailable",
+    };
+
+    static string Name(BroadcastView frame, string id) =>
+        frame.Hobrins.FirstOrDefault(each => each.HobrinId == id)?.DisplayName
+        ?? frame.Bodies.FirstOrDefault(each => each.VictimHobrinId == id)?.VictimDisplayName
+        ?? frame.Meeting?.Participants.FirstOrDefault(each => each.HobrinId == id)?.DisplayName
+        ?? frame.FinalPlayers.FirstOrDefault(each => each.HobrinId == id)?.DisplayName
+        ?? "Participant " + id[..Math.Min(6, id.Length)];
+}

@@ -1,0 +1,100 @@
+using System.Numerics;
+using Pelmora.Agents;
+using Pelmora.Engine.Ui;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
+using Pelmora.Presentation;
+using Pelmora.Shell;
+using SDL;
+using static SDL.SDL3;
+
+namespace Pelmora.Broadcast;
+
+/// A spectator with a real screen, though nobody looks at it.
+public sealed class WatchedScreenTests : IDisposable
+{
+    readonly SocialPlay play = new();
+    readonly AgentStandIn agent = new();
+    readonly Side watcher;
+
+    public WatchedScreenTests()
+    {
+        SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
+        play.Begin();
+        watcher = play.Station.Watch('b', prepare: side => side.App.Scenes.First<BroadcastClientController>()!.Transport = () => agent, options: ["-screen-width", "800", "-screen-height", "600"]);
+        play.Station.Seconds(0.5);
+    }
+
+    public void Dispose() => play.Dispose();
+
+    long ConfirmedIn(double seconds)
+    {
+        var before = play.Server.Broadcast().MotionDiagnostics().server_presented_accepted;
+        play.Station.Seconds(seconds);
+        return play.Server.Broadcast().MotionDiagnostics().server_presented_accepted - before;
+    }
+
+    static IEnumerable<Element> All(Element element) => element.Children.SelectMany(All).Prepend(element);
+
+    [Fact]
+    public void OnlyAViewThatIsDrawnWholeIsConfirmed()
+    {
+        Assert.InRange(ConfirmedIn(1), 28, 31);
+        var state = watcher.App.Do(() => All(PelmoraUI.HudLayer!).OfType<Label>().Single(label => label.Text.StartsWith("Broadcast · ")));
+        var fog = watcher.App.Scenes.First<SocialFogRenderer>()!.SceneObject;
+        (Action Begin, Action End)[] hindrances =
+        [
+            (PelmoraUI.Settings, PelmoraUI.CloseModal),
+            (() => fog.Active = false, () => fog.Active = true),
+            (() => state.Style.Height = 20, () => state.Style.Height = Length.Auto),
+            (() => state.Parent!.Style.Left = 700, () => state.Parent!.Style.Left = 16),
+        ];
+        for (var i = 0; i < hindrances.Length; i++)
+        {
+            watcher.App.Do(hindrances[i].Begin);
+            play.Station.Tick(3);
+            Assert.True(ConfirmedIn(0.3) == 0, $"hindrance {i}");
+            watcher.App.Do(hindrances[i].End);
+            play.Station.Tick(3);
+            Assert.True(ConfirmedIn(0.5) > 10, $"after hindrance {i}");
+        }
+    }
+
+    /// What the screen showed makes its spectator a witness, and his agent may ask for another view.
+    [Fact]
+    public void AnAgentSeesWhatTheScreenShowedAndTurnsTheCamera()
+    {
+        play.Place(new Vector2(0, -1), play.Impostor, play.Crew[0]);
+        play.Place(new Vector2(6.4f, 3), play.Crew[1]);
+        play.Station.Seconds(5);
+        var target = SocialPlay.Of(play.Crew[0]).Self;
+        Assert.True(play.Do(play.Impostor, context => new SocialKillCommand { Context = context, TargetHobrinId = target }).Accepted);
+        Until(() => Seen()?.View.Facts.Any(fact => fact.Predicate == "attack-witnessed" && fact.TargetHobrinId == target) == true);
+        Assert.Equal(4, agent.Manifest!.Capabilities.Count);
+        Assert.Equal((800u, 600u, true), (Seen()!.Presentation.Width, Seen()!.Presentation.Height, Seen()!.Presentation.CameraTargetsPresented));
+        Assert.Single(Seen()!.View.Bodies);
+
+        play.Station.Seconds(3);
+        agent.Command("pelmora.broadcast-select-view", new BroadcastSelectViewCommand
+        {
+            Scope = watcher.Broadcast().Received!.Scope, CorrelationId = new('e', 32), AnchorId = "security", ExpiresAtUnixMs = play.Station.Time.UtcMs + 4000,
+        });
+        Until(() => Seen() is { View: { Scope.ViewEpoch: 2, Camera.AnchorId: "security" } view } && view.Hobrins.Count == 1);
+        Assert.Contains(agent.Events, each => each.CapabilityId == "pelmora.broadcast-view-selection-result" && each.Payload.Unpack<BroadcastViewSelectionResultEvent>().Accepted);
+        // Nobody and nothing of the hall is left on the screen.
+        Assert.Equal(["Permitted broadcast avatar"], watcher.Network.SceneObject.Children.Select(each => each.Name));
+
+        BroadcastPresentedViewObservation? Seen() => agent.See<BroadcastPresentedViewObservation>("pelmora.broadcast-presented-view");
+    }
+
+    /// The bridge works on other threads, which need real time to answer.
+    void Until(Func<bool> test)
+    {
+        for (var left = 300; left > 0 && !test(); left--)
+        {
+            play.Station.Tick();
+            Thread.Sleep(4);
+        }
+        Assert.True(test());
+    }
+}
