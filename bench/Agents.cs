@@ -29,7 +29,9 @@ static class Agents
         var players = Enumerable.Range(0, Players).Select(number => station.Joined($"Player {number}")).ToArray();
         station.Until(() => Array.TrueForAll(players, player => Of(player).HasOwnState));
         foreach (var player in players) player.App.Do(() => Of(player).Submit(new SocialReadyCommand { Context = Of(player).Context(), Ready = true }));
-        station.Until(() => Of(players[0]).State.Phase == SocialPhase.Exploration && Of(players[0]).World.Hobrins.Count == Players - 1);
+        station.Until(() => Of(players[0]).State.Phase == SocialPhase.Exploration);
+        for (var i = 0; i < Players; i++) station.Server.App.Do(() => station.Server.Character(players[i].Network.LocalClientId)!.SceneObject.Position = new(i * 0.5f - 1.5f, -2, 0));
+        station.Until(() => Of(players[0]).World.Hobrins.Count == Players - 1);
 
         var own = players[0].Own!;
         players[0].App.Do(() =>
@@ -104,8 +106,7 @@ static class Agents
             process = Start(Path.Combine(Path.GetDirectoryName(game)!, "local", "pelmora-local"), "--port", "0", "--agent", agent, "--agent-port", "0");
             Address = Said("Agent runtime");
             web.BaseAddress = new(Said("Serving"));
-            process.OutputDataReceived += static (_, _) => { };
-            process.BeginOutputReadLine();
+            _ = process.StandardOutput.BaseStream.CopyToAsync(Stream.Null);
         }
 
         public string Address { get; }
@@ -129,8 +130,7 @@ static class Agents
         {
             var playing = Start(game, ["--batch", "--no-graphics", "--api-url", web.BaseAddress!.ToString().TrimEnd('/'), "--auto-room", room, "--player-name", name,
                 "--data", Path.Combine(folder, name), .. options]);
-            playing.OutputDataReceived += static (_, _) => { };
-            playing.BeginOutputReadLine();
+            _ = playing.StandardOutput.BaseStream.CopyToAsync(Stream.Null);
             return playing;
         }
 
