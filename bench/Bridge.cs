@@ -22,6 +22,7 @@ static class Bridge
         Compare(report, "commands", Commands, CommandsAnswered, _ => clock.Elapsed.TotalSeconds, PlainAnswers);
         Compare(report, "observations", Frames, FramesHeard, pump => pump * 0.016667, PlainFrames);
         Soak(report);
+        Agents.Run(report);
     }
 
     /// Both ways take turns and the best round of each counts: what else the machine does can only slow them down.
@@ -69,7 +70,7 @@ static class Bridge
         }
     }
 
-    sealed class Watched(SemaphoreSlim taken) : IHobrinTransport
+    internal sealed class Watched(SemaphoreSlim taken) : IHobrinTransport
     {
         readonly GrpcHobrinTransport stream = new();
 

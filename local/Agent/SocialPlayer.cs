@@ -133,7 +133,7 @@ public sealed partial class SocialPlayer(AgentSession session)
         if (See<CommunicationPeersObservation>("hobrin.standard.communication.peers")?.AllowedChannels.Contains("discussion") != true) return;
         var text = Accused is { } accused ? $"It was {accused.DisplayName}. I saw it."
             : found.Length > 0 ? $"I have found {found}, and nobody else was there."
-            : $"I was in {See<RoomMembershipObservation>("pelmora.room-membership")?.RoomId.Replace('-', ' ')} and saw nothing.";
+            : $"I was in {See<RoomMembershipObservation>("pelmora.room-membership")?.RoomId.Replace("main-", "the ")} and saw nothing.";
         found = "";
         await session.Command("hobrin.standard.communication.send-message",
             new SendMessageCommand { MatchId = match.MatchId, ChannelId = "discussion", Text = text, TtlMs = 60_000, CorrelationId = Guid.NewGuid().ToString("N") });
