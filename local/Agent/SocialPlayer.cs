@@ -103,7 +103,12 @@ public sealed partial class SocialPlayer(AgentSession session)
     async Task Tour()
     {
         if (See<SocialOwnTasksObservation>("pelmora.social-tasks") is not { Tasks.Count: > 0 } list) return;
-        if (Now >= leaves) (stop, leaves) = (list.Tasks[Random.Shared.Next(list.Tasks.Count)].TaskId, long.MaxValue);
+        if (Now >= leaves)
+        {
+            // Who went back to finished panels would run out of time.
+            SocialTask[] open = [.. list.Tasks.Where(each => !each.Completed && !refused.Contains(each.TaskId))];
+            (stop, leaves) = (open.Length > 0 ? open[Random.Shared.Next(open.Length)].TaskId : list.Tasks[Random.Shared.Next(list.Tasks.Count)].TaskId, long.MaxValue);
+        }
         var task = list.Tasks.First(each => each.TaskId == stop);
         if (!await Reach(new Vector2(task.ApproachX, task.ApproachY) + middle)) return;
         if (leaves == long.MaxValue)

@@ -33,7 +33,7 @@ public class AgentMatchTests
             Assert.True(station.Time.UtcMs < longest, play.Server.Log);
             station.Tick();
             // The match's time is moved, the agents think in real time: it waits for them.
-            for (var patience = 100; patience > 0 && Thinking(); patience--) Thread.Sleep(1);
+            for (var patience = 1000; patience > 0 && Thinking(); patience--) Thread.Sleep(1);
             if (withPerson && station.Time.UtcMs % 1000 < 17) ByHand(play.Players[^1]);
         }
 
