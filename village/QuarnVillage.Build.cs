@@ -31,6 +31,8 @@ public sealed partial class QuarnVillage
 
         var renderedVillage = Scene.Create("Village drawings", SceneObject);
         View = new(map, villageCamera, flatView);
+        // A handheld has a way of its own to draw less.
+        if (!PlainView && !App.Handheld) villageCamera.PixelsPerUnit = map.pixelsPerUnit;
         Figures = netHeadlessWorld ? new VillageFigures(View, renderedVillage)
             : PlainView ? new ReliefFigures(View, renderedVillage, assets, Library, map)
             : new DrawnFigures(View, renderedVillage, assets, Library, map, flatView);

@@ -24,8 +24,6 @@ public static class StartScenes
             camera.IsMain = true;
             camera.Orthographic = true;
             camera.Size = app.HasGraphics ? QuarnFlatVillage.SharpSize(app.Window.Height) : QuarnFlatVillage.UsualZoom;
-            // A handheld has a way of its own to draw less.
-            if (flat && !app.Handheld) camera.PixelsPerUnit = 32;
             camera.Background = new Color32(47, 61, 60);
         });
         var village = scene.Create("Village");

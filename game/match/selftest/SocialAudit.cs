@@ -32,8 +32,24 @@ public abstract class SocialAudit : Component
     /// The own player's channel, whose events come to `Hear`.
     protected NetworkSocialMatch? Owner { get; private set; }
 
+    /// It has said all that it has to say.
+    protected virtual bool Finished => false;
+
     protected override void OnWake() => Started = Now;
     protected override void OnDestroy() => Follow(null);
+
+    protected override void OnUpdate()
+    {
+        if (Finished) return;
+        try { Step(); }
+        catch (Exception error) { Fail(error); }
+    }
+
+    /// What it does in each frame.
+    protected abstract void Step();
+
+    /// Whatever goes wrong in it must not reach the match.
+    protected abstract void Fail(Exception error);
 
     protected void Follow(NetworkSocialMatch? next)
     {

@@ -16,16 +16,13 @@ public sealed class SocialOutOfSightKillProbe : SocialAudit
     string correlation = "";
     double sentAt;
 
-    protected override void OnUpdate()
+    protected override bool Finished => report.completed;
+
+    protected override void Fail(Exception error)
     {
-        if (report.completed) return;
-        try { Step(); }
-        catch (Exception error)
-        {
-            App.Log.Exception(error);
-            report.probe_failures++;
-            Finish(false, "probe_failed");
-        }
+        App.Log.Exception(error);
+        report.probe_failures++;
+        Finish(false, "probe_failed");
     }
 
     protected override void OnDestroy()
@@ -34,7 +31,7 @@ public sealed class SocialOutOfSightKillProbe : SocialAudit
         Save();
     }
 
-    void Step()
+    protected override void Step()
     {
         Follow(NetworkSocialMatch.LocalOwner);
         if (Now - Started > LifetimeSeconds) Finish(false, "bounded_prerequisite_timeout");

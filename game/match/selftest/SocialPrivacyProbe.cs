@@ -52,12 +52,11 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
         else Enabled = false;
     }
 
-    protected override void OnUpdate()
+    protected override void Step()
     {
         if (Now < nextAudit) return;
         nextAudit = Now + AuditSeconds;
-        try { Audit(); }
-        catch (Exception error) { Fail(error); }
+        Audit();
     }
 
     protected override void OnDestroy()
@@ -69,8 +68,7 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
         active.Probe = null;
     }
 
-    /// Whatever goes wrong here must not reach the match.
-    void Fail(Exception error)
+    protected override void Fail(Exception error)
     {
         if (report.probeFailures++ == 0) App.Log.Exception(error);
     }

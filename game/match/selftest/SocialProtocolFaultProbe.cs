@@ -25,16 +25,13 @@ public sealed partial class SocialProtocolFaultProbe : SocialAudit
 
     bool TimedOut => Now - sentAt >= ReceiptTimeoutSeconds;
 
-    protected override void OnUpdate()
+    protected override bool Finished => report.completed;
+
+    protected override void Fail(Exception error)
     {
-        if (report.completed) return;
-        try { Step(); }
-        catch (Exception error)
-        {
-            App.Log.Exception(error);
-            report.probe_failures++;
-            Finish("probe_failed");
-        }
+        App.Log.Exception(error);
+        report.probe_failures++;
+        Finish("probe_failed");
     }
 
     protected override void OnDestroy()
@@ -51,7 +48,7 @@ public sealed partial class SocialProtocolFaultProbe : SocialAudit
         if (result.CorrelationId == workCorrelation && workStarted && !cancelSubmitted) ackBeforeCancel = true;
     }
 
-    void Step()
+    protected override void Step()
     {
         Follow(NetworkSocialMatch.LocalOwner);
         if (Now - Started >= LifetimeSeconds)

@@ -27,15 +27,12 @@ public sealed class SocialResumeProbe : SocialAudit
     bool busyCheckStarted, staleSent;
     double nextReady, nextResume, nextSave, stableSince;
 
-    protected override void OnUpdate()
+    protected override bool Finished => report.completed;
+
+    protected override void Fail(Exception error)
     {
-        if (report.completed) return;
-        try { Step(); }
-        catch (Exception error)
-        {
-            App.Log.Exception(error);
-            Finish(false, "probe_failed");
-        }
+        App.Log.Exception(error);
+        Finish(false, "probe_failed");
     }
 
     protected override void OnDestroy()
@@ -44,7 +41,7 @@ public sealed class SocialResumeProbe : SocialAudit
         if (session is not null) session.Disconnected -= NoteLoss;
     }
 
-    void Step()
+    protected override void Step()
     {
         if (Now - Started > LifetimeSeconds)
         {

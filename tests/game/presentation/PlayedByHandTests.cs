@@ -59,11 +59,7 @@ public class PlayedByHandTests
     public void EveryKindOfWork()
     {
         using var play = new SocialPlay(players: 0);
-        var seats = Seated(play);
-        play.Until(SocialPhase.WaitingForPlayers);
-        play.Station.Seconds(0.5);
-        foreach (var seat in seats) seat.Click("Ready");
-        play.Until(SocialPhase.Exploration);
+        var seats = Exploring(play);
         play.Station.Seconds(0.5);
 
         var workers = seats.FindAll(seat => seat.Player != play.Impostor);
@@ -99,11 +95,7 @@ public class PlayedByHandTests
     public void SabotageRepairAndACalledMeeting()
     {
         using var play = new SocialPlay(players: 0, configuration: """{"EmergencyCooldownMs":10000,"SabotageCooldownMs":10000,"WorkDurationMs":1000}""");
-        var seats = Seated(play);
-        play.Until(SocialPhase.WaitingForPlayers);
-        play.Station.Seconds(0.5);
-        foreach (var seat in seats) seat.Click("Ready");
-        play.Until(SocialPhase.Exploration);
+        var seats = Exploring(play);
         play.Station.Seconds(11);
         var (killer, crew) = (seats.Find(seat => seat.Player == play.Impostor)!, seats.FindAll(seat => seat.Player != play.Impostor));
         play.Place(new(1.4f, -6.9f), killer.Player, crew[0].Player);
@@ -126,11 +118,7 @@ public class PlayedByHandTests
     public void NobodysNameStaysBehindInTheDark()
     {
         using var play = new SocialPlay(players: 0);
-        var seats = Seated(play);
-        play.Until(SocialPhase.WaitingForPlayers);
-        play.Station.Seconds(0.5);
-        foreach (var seat in seats) seat.Click("Ready");
-        play.Until(SocialPhase.Exploration);
+        var seats = Exploring(play);
         var (walker, seen) = (seats[0], seats[1].Player.Own!.PlayerName);
         play.Place(new(0, -2.9f), walker.Player);
         play.Place(new(-1.9f, -2.5f), seats[1].Player);
@@ -150,6 +138,16 @@ public class PlayedByHandTests
         }
         Assert.True(hidden > 0);
         Assert.Equal(0, left);
+    }
+
+    static List<Seat> Exploring(SocialPlay play)
+    {
+        var seats = Seated(play);
+        play.Until(SocialPhase.WaitingForPlayers);
+        play.Station.Seconds(0.5);
+        foreach (var seat in seats) seat.Click("Ready");
+        play.Until(SocialPhase.Exploration);
+        return seats;
     }
 
     static List<Seat> Seated(SocialPlay play)
