@@ -13,7 +13,7 @@ namespace Pelmora.Bench;
 /// Ratios compare with work of a known size in the same run, since machines differ and are busy.
 static class Village
 {
-    const int Rounds = 15, Frames = 20;
+    const int Rounds = 15, Frames = 20, Width = 1920, Height = 1080;
 
     static readonly byte[] block = new byte[1 << 20];
 
@@ -28,34 +28,12 @@ static class Village
             Alarm(server.Scenes.First<QuarnVillage>()!, server.Scenes.First<QuarnVillage>()!.Cast.residents[0]);
             report.Add("watch-server-frame-allocation", Allocated(server.Tick), "bytes a frame");
         }
-        using var app = Open("-screen-width", "1280", "-screen-height", "720");
+        using var app = Open("-screen-width", $"{Width}", "-screen-height", $"{Height}");
         app.Frame.VerticalSync = false;
-        var village = app.Scenes.First<QuarnVillage>()!;
-
-        // The same sprites without the village's own shaders.
-        var renderers = new List<SpriteRenderer>();
-        village.SceneObject.GetAllBelow(renderers);
-        var materials = renderers.ConvertAll(renderer => renderer.Material);
-        void Dress(bool plain)
-        {
-            for (var i = 0; i < renderers.Count; i++) renderers[i].Material = plain ? null : materials[i];
-        }
-        foreach (var (name, hour) in new[] { ("frame", 0.5), ("frame-night", 0.9) })
-        {
-            Compare(report, name, () => { (village.Clock.timeOfDay, village.Sky.nightWeather) = (hour, NightWeather.Rain); app.Tick(); }, app.Tick, Frames, () => Dress(false), () => Dress(true));
-            Dress(false);
-        }
+        CompareWeather(report, app);
         CompareWatch(report, "watch-frame", app, Frames);
         CompareCouncil(report, app);
         CompareBench(report, app);
-        village.Clock.timeOfDay = 0.5;
-        Compare(report, "frame-turning", () =>
-        {
-            if (!village.View.Turning) village.FlatView.RequestTurn(1);
-            app.Tick();
-        }, app.Tick, Frames, () => Dress(false), () => Dress(true));
-        Dress(false);
-
         // An animal that appears brings memory with it; the median tells what every frame takes.
         var taken = new long[500];
         for (var i = -100; i < taken.Length; i++)
@@ -67,6 +45,30 @@ static class Village
         report.Add("allocation-mean", taken.Average(), "bytes a frame");
         Array.Sort(taken);
         report.Add("allocation", taken[taken.Length / 2], "bytes a frame");
+    }
+
+    /// The whole picture by day, in each night's weather and while the view turns, beside the least that a picture can cost.
+    static void CompareWeather(Report report, App app)
+    {
+        var village = app.Scenes.First<QuarnVillage>()!;
+        using var floor = new Floor(Width, Height);
+        Add("frame", 0.5, NightWeather.Rain);
+        foreach (var weather in Enum.GetValues<NightWeather>()) Add("frame-" + weather.ToString().ToLowerInvariant(), 0.9, weather);
+        Add("frame-turning", 0.5, NightWeather.Rain, turning: true);
+
+        void Add(string name, double hour, NightWeather weather, bool turning = false)
+        {
+            void Draw()
+            {
+                (village.Clock.timeOfDay, village.Sky.nightWeather) = (hour, weather);
+                if (turning && !village.View.Turning) village.FlatView.RequestTurn(1);
+                app.Tick();
+            }
+            // The weather of the row before has to go first.
+            for (var i = 0; i < 200; i++) Draw();
+            var (time, ratio) = floor.Measure(Draw);
+            report.Add(name, time, "ms", ratio);
+        }
     }
 
     /// A night of the watch, with a hunting beast and with tracks, snares and flour about, against the same night without one.
