@@ -180,9 +180,12 @@ public sealed class HudKit
     public void HudPanel(Rect area)
     {
         var (x, y, w, h) = area;
-        Bar(x + 2, y, w - 4, h, HudInk);
-        Bar(x, y + 2, w, h - 4, HudInk);
-        Bar(x + 2, y + 2, w - 4, h - 4, HudPanelBase);
+        // Each place is painted once: large panels cost more than all their letters.
+        Bar(x + 2, y, w - 4, 2, HudInk);
+        Bar(x + 2, y + h - 2, w - 4, 2, HudInk);
+        Bar(x, y + 2, 2, h - 4, HudInk);
+        Bar(x + w - 2, y + 2, 2, h - 4, HudInk);
+        Bar(x + 2, y + 2, w - 4, h - 4, HudPanelBase with { Alpha = 1 });
         Bar(x + 3, y + 1, w - 6, 1, HudRim);
         Bar(x + 1, y + 3, 1, h - 6, HudLeather);
         Bar(x + w - 2, y + 3, 1, h - 6, HudLeather);
