@@ -55,7 +55,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 
     public void UpdatePockets(VillageHud hud, Keyboard? keys, Mouse? mouse, float w, float h)
     {
-        if (keys?.Pressed(Key.F2) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
+        if (keys?.Pressed(Keys.Companion) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
         {
             ForgetHudPress();
             return;

@@ -1,4 +1,5 @@
 using Pelmora.Engine.Input;
+using static Pelmora.Village.Keys;
 
 namespace Pelmora.Village;
 
@@ -8,20 +9,49 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
     const int Leaves = 3, High = 254;
 
     static readonly (string Key, string Verb)[] Walking =
-        [("WASD  ·  Q / E", "Шагать · Повернуть карту"), ("Tab  ·  G", "Сменить ремесло · Работать"), ("F  ·  Пробел  ·  T", "Факел · Руна · Облик")];
+    [
+        ($"WASD  ·  {Word(TurnLeft)} / {Word(TurnRight)}", "Шагать · Повернуть карту"),
+        ($"{Word(ChangeTrade)}  ·  {Word(Work)}", "Сменить ремесло · Работать"),
+        ($"{Word(Torch)}  ·  {Word(Interact)}  ·  {Word(ChangeForm)}", "Факел · Руна · Облик"),
+    ];
+
+    static readonly (string Key, string Verb)[] Pockets =
+    [
+        ("1–5", "Взять в руки · Убрать"),
+        ("Мышь", "Тянуть в карман или на землю"),
+        ($"{Word(PickUp)}  ·  {Word(Drop)}", "Поднять · Бросить одну вещь"),
+        ($"{Word(Aim)}  ·  {Word(Use)}", "Выбрать цель · Применить"),
+        (Word(Rescue), "Перевязать раненого рядом"),
+    ];
 
     static readonly (string Key, string Verb)[][] Host =
     [
-        [.. Walking, ("F3   ·   C", "Дозор · Сход с 14:53 до 18:00"), ("N  ·  P", "В прогулке — время и погода")],
-        [("1–5", "Взять в руки · Убрать"), ("Мышь", "Тянуть в карман или на землю"), ("Z  ·  B", "Поднять · Бросить одну вещь"), ("V  ·  X", "Выбрать цель · Применить"), ("R", "Перевязать раненого рядом")],
-        [("F2  ·  IJKL", "Сменить героя · Вести второго"), ("H  ·  U  ·  O", "Карман · Поднять · Применить"), ("Y  ·  ,", "Выбрать цель · Бросить вещь"), ("F3", "Вместе вести ночной дозор"), ("Shift + F3", "Один из двоих станет монстром")],
+        [
+            .. Walking,
+            ($"{Word(Watch)}   ·   {Word(Keys.Council)}", "Дозор · Сход с 14:53 до 18:00"),
+            ($"{Word(SkipTime)}  ·  {Word(SkipWeather)}", "В прогулке — время и погода"),
+        ],
+        Pockets,
+        [
+            ($"{Word(Companion)}  ·  IJKL", "Сменить героя · Вести второго"),
+            ($"{Word(NextPocket)}  ·  {Word(OtherPickUp)}  ·  {Word(OtherUse)}", "Карман · Поднять · Применить"),
+            ($"{Word(OtherAim)}  ·  {Word(OtherDrop)}", "Выбрать цель · Бросить вещь"),
+            (Word(Watch), "Вместе вести ночной дозор"),
+            ($"Shift + {Word(Watch)}", "Один из двоих станет монстром"),
+        ],
     ];
 
     static readonly (string Key, string Verb)[][] Guest =
     [
-        [.. Walking, ("C", "Сход с 14:53 до 18:00"), ("F4", "Открыть комнату")],
-        Host[1],
-        [("F4", "Участники и код комнаты"), ("F3", "Хозяин начинает дозор"), ("Enter", "Говорить у костра"), ("1–9  ·  0", "Житель · Воздержаться"), ("Enter", "Запечатать свой голос")],
+        [.. Walking, (Word(Keys.Council), "Сход с 14:53 до 18:00"), (Word(Rooms), "Открыть комнату")],
+        Pockets,
+        [
+            (Word(Rooms), "Участники и код комнаты"),
+            (Word(Watch), "Хозяин начинает дозор"),
+            ("Enter", "Говорить у костра"),
+            ("1–9  ·  0", "Житель · Воздержаться"),
+            ("Enter", "Запечатать свой голос"),
+        ],
     ];
 
     static readonly (string Key, string Verb)[][] Fingers =
@@ -51,7 +81,7 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
     public bool Update(VillageHud hud, Keyboard? keys, bool click, float w, float h)
     {
         var window = HelpWindow(w, h);
-        var toggle = keys?.Pressed(Key.F1) == true || hud.hudHelp && keys?.Pressed(Key.Escape) == true
+        var toggle = keys?.Pressed(Keys.Guide) == true || hud.hudHelp && keys?.Pressed(Key.Escape) == true
             || click && (hud.hudHelp ? !window.Contains(hud.Pointer) || hud.Points(HelpCloseRect(window)) : hud.Points(HelpTab(w)));
         if (toggle)
         {

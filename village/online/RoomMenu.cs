@@ -53,7 +53,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         }
         var click = m is { Pressed: true };
         var mayOpen = online.WaitingForOnlineWorld || village.Council.councilPhase == CouncilPhase.None && village.Benches.work.bench is null;
-        if (k?.Pressed(Key.F4) == true || !OnlineMenuOpen && click && hud.Points(LobbyTab()) && mayOpen)
+        if (k?.Pressed(Keys.Rooms) == true || !OnlineMenuOpen && click && hud.Points(LobbyTab()) && mayOpen)
         {
             if (OnlineMenuOpen) CloseOnlineMenu();
             else Open(s, hud);
@@ -253,6 +253,6 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             return;
         }
         Kit.HudText(tab.X + 4, tab.Y + 2, "Сеть", HudPaper);
-        Kit.KeyCap(tab.X + tab.Width - 12, tab.Y + 4, "F4");
+        Kit.KeyCap(tab.X + tab.Width - 12, tab.Y + 4, Keys.Cap(Keys.Rooms));
     }
 }
