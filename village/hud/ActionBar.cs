@@ -36,7 +36,10 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
         var left = Math.Max(0, village.Satchels.Owner(who.localResident).flightReady - village.Clock.Now);
         var (from, to) = (bats.RoostAt(who.feet), bats.batDestination);
         if (to < 0 || to == from) to = bats.NextRoost(from, from);
-        kit.FloatingCaption(w / 2, h - 127, flight.Of(((int)Math.Ceiling(left), from < 0 ? -1 : to), static it =>
-            it.Seconds > 0 ? $"Стая · {it.Seconds} с" : it.Roost < 0 ? "Стая · к метке на компасе" : "Перелёт · " + RoostNames[it.Roost]), HudMuted, w - 24);
+        var caption = flight.Of(((int)Math.Ceiling(left), from < 0 ? -1 : to), static it =>
+            it.Seconds > 0 ? $"Стая · {it.Seconds} с"
+            : it.Roost < 0 ? "Стая · к метке на компасе"
+            : "Перелёт · " + RoostNames[it.Roost]);
+        kit.FloatingCaption(w / 2, h - 127, caption, HudMuted, w - 24);
     }
 }

@@ -82,7 +82,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         }
         if (!two) return;
         kit.KeyCap(card.X + 45, 26, Keys.Cap(Keys.Companion));
-        if (hud.Points(card)) hud.Hover("Сменить путника", "F2   У каждого свой голос");
+        if (hud.Points(card)) hud.Hover("Сменить путника", KeyTexts.OwnVoice);
     }
 
     public void DrawPatrolBriefing(VillageHud hud, float w, float h)

@@ -30,8 +30,11 @@ public sealed class TouchLayouts
     /// The mode that this frame's buttons were laid out for.
     public int laidOutMode { get; private set; }
 
+    bool SomethingIsOpen => village.Online.OnlineMenuOpen || village.Online.WaitingForOnlineWorld || village.Hud.hudHelp
+        || village.Council.councilPhase != CouncilPhase.None || village.Hud.Market.MarketOpen;
+
     public int TouchMode =>
-        village.Online.OnlineMenuOpen || village.Online.WaitingForOnlineWorld || village.Hud.hudHelp || village.Council.councilPhase != CouncilPhase.None || village.Hud.Market.MarketOpen ? Menu
+        SomethingIsOpen ? Menu
         : village.Benches.work.bench is { } bench ? FirstBench + bench.trade
         : World;
 

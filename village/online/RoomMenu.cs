@@ -188,7 +188,11 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             var name = Kit.FitInk(s.GetName(s.Peers[i]), p.Width / 2 - 22);
             Kit.HudText(i < 4 ? p.X + 16 : p.X + p.Width / 2 + 4, p.Y + (layout.Touch ? 101 : 84) + 20 * (i % 4), name, s.Peers[i] == s.LocalPeer ? HudJade : HudPaper);
         }
-        LobbyButton(layout.Start, village.Watch.vigil == Vigil.OnWatch ? "Дозор идёт" : s.LocalPeer != s.OwnerPeer ? "Дозор созывает хозяин" : s.Peers.Count < 2 ? "Ждём второго путника" : "Начать дозор", MayStart(s));
+        var start = village.Watch.vigil == Vigil.OnWatch ? "Дозор идёт"
+            : s.LocalPeer != s.OwnerPeer ? "Дозор созывает хозяин"
+            : s.Peers.Count < 2 ? "Ждём второго путника"
+            : "Начать дозор";
+        LobbyButton(layout.Start, start, MayStart(s));
         LobbyButton(layout.Leave, "Покинуть комнату", true);
     }
 

@@ -244,7 +244,7 @@ public sealed class TravellerSteps(QuarnVillage village)
         village.Witnesses.RememberCouncilWitness(who.localResident, CouncilSight.Rune);
         village.Messages.TellRunes(
             who.runeCount < MostRunes ? "Руна снята с камня"
-            : village.Clock.MoonIsUp ? "Печать полна · T — принять облик" : "Печать полна · дождитесь ночи", time);
+            : village.Clock.MoonIsUp ? KeyTexts.SealFull : "Печать полна · дождитесь ночи", time);
         village.Altars.FindStones(who.feet);
         return true;
     }

@@ -153,7 +153,12 @@ public sealed class VillageView(Layout map, Camera villageCamera, QuarnFlatVilla
     int TakeStep(Keyboard? keys)
     {
         if (flatView is not null)
-            return keys is null ? flatView.TakeTurn(0, 0) : flatView.TakeTurn(One(keys.Pressed(Keys.TurnRight)) - One(keys.Pressed(Keys.TurnLeft)), One(keys.Held(Keys.TurnRight)) - One(keys.Held(Keys.TurnLeft)));
+        {
+            if (keys is null) return flatView.TakeTurn(0, 0);
+            var pressed = One(keys.Pressed(Keys.TurnRight)) - One(keys.Pressed(Keys.TurnLeft));
+            var held = One(keys.Held(Keys.TurnRight)) - One(keys.Held(Keys.TurnLeft));
+            return flatView.TakeTurn(pressed, held);
+        }
         if (keys is null || !keys.Pressed(Keys.TurnLeft)) return 0;
         return keys.Modifiers.HasFlag(Modifiers.Shift) ? -1 : 1;
     }
