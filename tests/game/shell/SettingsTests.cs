@@ -37,6 +37,11 @@ public sealed class SettingsTests
         });
         Assert.Equal((1920, 1080, true, 4), (screen.App.Window.Width, screen.App.Window.Height, screen.App.Window.FullScreen, changes));
         var kept = File.ReadAllText(Path.Combine(screen.App.DataFolder, "preferences.json"));
+
+        // However the window comes to another size, the open settings say which.
+        screen.App.Do(() => screen.App.Window.Resize(900, 700));
+        screen.Tick();
+        Assert.Equal("900 × 700", screen.Find<DropDown>("Resolution").Value);
         foreach (var text in new[] { "\"Pelmora.Width\": 1920", "\"Pelmora.Windowed\": 0", "\"Pelmora.Blur\": 0", "\"Pelmora.UIScale\": 1.25" }) Assert.Contains(text, kept);
     }
 
