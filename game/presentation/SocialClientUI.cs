@@ -248,7 +248,7 @@ public sealed partial class SocialClientUI : Component
         if (keyboard.Pressed(Key.T) && !vm.Meeting)
         {
             (detailsOpen, chatOpen) = (false, !chatOpen);
-            entered = chatOpen ? chatSheet : null;
+            entered = chatOpen ? chat.Composer : null;
         }
         if (keyboard.Pressed(Key.E) && vm.Phase == SocialPhase.Exploration)
         {
