@@ -101,6 +101,20 @@ public class SharedVillageTests
         Assert.Equal(2, SharedVillage.Session(village.Guest("Вера")).LocalPeer);
     }
 
+    [Fact]
+    public void TheWatchCallsEverybodyFromTheRoomMenu()
+    {
+        using var village = new SharedVillage();
+        var (one, two) = (village.Guest("Анна"), village.Guest());
+        village.Seconds(0.5);
+        two.App.Input.Keyboard!.Press(Key.F4);
+        village.Seconds(0.5);
+        Assert.True(two.Village.Online.OnlineMenuOpen);
+        one.App.Do(() => SharedVillage.Online(one).NetSendCommand(NetCommands.NetStart, []));
+        village.Until(() => !two.Village.Online.OnlineMenuOpen, 5);
+        Assert.Equal(Vigil.OnWatch, two.Village.Watch.vigil);
+    }
+
     /// Nobody waits for a room that the service no longer knows.
     [Theory]
     [InlineData(false, "Время возвращения истекло", 80, 1)]
