@@ -142,8 +142,8 @@ public sealed partial class PelmoraUI
         document.Scale = (UIScale is >= 0.5f and <= 4 ? UIScale : usual) * Growth(App.Window.Width, App.Window.Height);
     }
 
-    /// In windows beyond the largest that the screens are laid out for, all of it grows along.
-    static float Growth(int width, int height) => Math.Max(1, Math.Min(width / 1920f, height / 1080f));
+    /// In a large window all of it grows along: by a quarter in full HD.
+    static float Growth(int width, int height) => Math.Max(1, Math.Min(width / 1536f, height / 864f));
 
     static string NameOf(int width, int height) => $"{width} × {height}";
 }

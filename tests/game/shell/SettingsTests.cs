@@ -47,8 +47,8 @@ public sealed class SettingsTests
 
     /// What the command line says wins; what no window can have is passed over.
     [Theory]
-    [InlineData(1920, 1080, 0, 1.25f, 1920, 1080, true, 1.25f)]
-    [InlineData(1920, 1080, 0, 1, 1920, 1080, false, 1, "-screen-fullscreen", "0")]
+    [InlineData(1920, 1080, 0, 1.2f, 1920, 1080, true, 1.5f)]
+    [InlineData(1920, 1080, 0, 1, 1920, 1080, false, 1.25f, "-screen-fullscreen", "0")]
     [InlineData(1920, 1080, 1, 1, 640, 720, false, 1, "-screen-width", "640")]
     [InlineData(0, 600, 1, 0, 1280, 720, false, 1)]
     [InlineData(800, 2000000, 1, 1000, 1280, 720, false, 1)]
@@ -61,6 +61,7 @@ public sealed class SettingsTests
             stored.Set("Pelmora.Windowed", windowed);
             stored.Set("Pelmora.UIScale", scale);
         }, ["--no-graphics", .. arguments]);
+        screen.Tick();
         Assert.Equal((nowWidth, nowHeight, full, nowScale), (screen.App.Window.Width, screen.App.Window.Height, screen.App.Window.FullScreen, screen.Panel.Scale));
     }
 
