@@ -154,6 +154,16 @@ public sealed class SocialScreenTests : IDisposable
         Assert.True(stage.Shows("Mori · discussion · player claim"));
     }
 
+    /// Wherever the chat is, T leads to its text.
+    [Fact]
+    public void InAMeetingWordsComeAtOnce()
+    {
+        Begin(SocialPhase.Discussion);
+        stage.Press(Key.T);
+        stage.Write("I saw it.");
+        Assert.Equal("I saw it.", stage.Find<TextField>("")!.Value);
+    }
+
     void Begin(SocialPhase phase)
     {
         stage.State = new() { MatchId = Station.MatchId, Phase = phase, PhaseEndsAtUnixMs = stage.Now + 60_000, TaskThreshold = 8, BodyReportDistance = 2, KillDistance = 1, VisibilityRadius = 3.5f };
