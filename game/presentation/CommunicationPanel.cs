@@ -84,6 +84,9 @@ sealed class CommunicationPanel : IDisposable
 
     public Element Root { get; }
 
+    /// Whoever opens the chat by key wants to write here.
+    public Element Composer => composer;
+
     /// Messages that came while nobody saw the panel.
     public int Unread { get; private set; }
 

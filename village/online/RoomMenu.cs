@@ -12,6 +12,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
 
     string lobbyName = "Путник", newRoomName = "Вечер у кварна", joinCode = "";
     int lobbyCapacity = 8, lobbyPage;
+    bool begun;
     IDisposable? lobbyKeyboard;
 
     public LobbyField writingField { get; private set; }
@@ -46,6 +47,9 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
     public bool HandleOnlineMenu(QuarnNetSession? s, VillageHud hud, Keyboard? k, Mouse? m, float w, float h)
     {
         if (s is null || s.IsAuthority) return false;
+        // Whoever still waits here is out in the village when the watch begins.
+        if (OnlineMenuOpen && s.RoundStarted && !begun) CloseOnlineMenu();
+        begun = s.RoundStarted;
         if (OnlineMenuOpen && Phone.PollPhoneKeyboard(council: false, out var ended, out var text))
         {
             if (ended) ApplyPhoneLobbyText(text);

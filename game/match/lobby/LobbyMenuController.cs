@@ -21,7 +21,7 @@ public sealed class LobbyMenuController : Component
     LobbyApiClient api = null!;
     bool refreshing, rematching;
 
-    /// What the status says of a list that didn't come; the next list that does takes it back.
+    /// What the status says of a service that doesn't answer; the next list that comes takes it back.
     string? listFailure;
     int listsMissed;
 
@@ -125,7 +125,7 @@ public sealed class LobbyMenuController : Component
     void Fail(string? error)
     {
         view.Busy = false;
-        listFailure = null;
+        listFailure = error == LobbyApiClient.Unavailable ? error : null;
         view.Status = string.IsNullOrEmpty(error) ? "The request failed. Please try again." : error;
     }
 

@@ -47,6 +47,9 @@ sealed class SharedVillage : IDisposable
     /// The service has gone.
     public bool Silent { get; set; }
 
+    /// The service knows that the room's server has ended.
+    public void Close() => Rooms.Forget(room);
+
     double Now => (double)Time.Ticks / TimeSource.TicksPerSecond;
 
     /// A guest whose village stands as the server's does.
