@@ -82,7 +82,7 @@ public class ServerTests
         });
         var code = await platform.Open("SocialDeduction");
         var ticket = (await platform.Post($"/api/v1/lobbies/{code}/join", Platform.Player())).Body.GetProperty("joinTicket").GetString()!;
-        await platform.Post($"/api/v1/lobbies/{code}/resume", new { resumeCredential = ticket, gameVersion = "0.10.0", protocolVersion = "4" });
+        await platform.Post($"/api/v1/lobbies/{code}/resume", new { resumeCredential = ticket, gameVersion = Platform.Version, protocolVersion = Platform.Protocol });
         platform.Servers[0].End.SetResult(1);
         await platform.Until(code, "room_not_found");
         Assert.Equal($"Serving at {platform.Address}\nRoom {code}: HOBRIN_READY\nRoom {code}: its server has ended with code 1.\n", platform.Log);
