@@ -32,7 +32,8 @@ public class AgentMatchTests
         {
             Assert.True(station.Time.UtcMs < longest, play.Server.Log);
             station.Tick();
-            // The match's time is moved, the agents think in real time: it waits for them.
+            // The match's time is moved, the agents come and think in real time: it waits for them.
+            if (Coming()) Thread.Sleep(5);
             for (var patience = 1000; patience > 0 && Thinking(); patience--) Thread.Sleep(1);
             if (withPerson && station.Time.UtcMs % 1000 < 17) ByHand(play.Players[^1]);
         }
@@ -44,6 +45,11 @@ public class AgentMatchTests
         Assert.All(summary.Players, player => Assert.NotEqual(SocialLife.Disconnected, player.Life));
         Assert.Contains(summary.WinReason, (string[])["parity", "impostors_eliminated", "tasks_completed"]);
         Assert.True(summary.Kills + summary.CrewTasksCompleted > 1);
+
+        bool Coming()
+        {
+            lock (agents) return agents.Count < 4 || agents.Exists(agent => agent.Player.Now == 0);
+        }
 
         bool Thinking()
         {
