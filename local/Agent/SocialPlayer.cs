@@ -24,6 +24,9 @@ public sealed partial class SocialPlayer(AgentSession session)
     ulong phase;
     long moment;        // in meetings it takes its time, like a person
     string stop = "", suspect = "", found = "";
+
+    /// On the way to it a body can be out of sight.
+    SocialVisibleBody? lying;
     long begins, leaves, ready, strikes;
 
     /// The match's time, as the newest observation has it.
@@ -56,6 +59,7 @@ public sealed partial class SocialPlayer(AgentSession session)
             phase = match.PhaseRevision;
             moment = Now + Random.Shared.Next(1000, 6000);
             refused.Clear();
+            lying = null;
         }
         if (own.Life != SocialLife.Alive) return;
         switch (match.Phase)
@@ -89,7 +93,7 @@ public sealed partial class SocialPlayer(AgentSession session)
             if (await Reach(new Vector2(emergency.ApproachX, emergency.ApproachY) + middle))
                 await Ask("repair-emergency", "", context => new SocialRepairEmergencyCommand { Context = context, EmergencyId = emergency.EmergencyId });
         }
-        else if (world.Bodies.FirstOrDefault(lying => !refused.Contains(lying.BodyId)) is { } body)
+        else if ((lying = world.Bodies.Append(lying).FirstOrDefault(each => each is not null && !refused.Contains(each.BodyId))) is { } body)
         {
             found = body.VictimDisplayName;
             if (await Reach(new(body.X, body.Y), match.BodyReportDistance))
