@@ -10,7 +10,7 @@ namespace Pelmora.Local;
 /// it saw attacking. As the impostor it only looks busy, and kills whoever is alone with it.
 public sealed partial class SocialPlayer(AgentSession session)
 {
-    const long Debriefing = 15_000;
+    const long Debriefing = 15_000, Chase = 8_000;
 
     /// From the feet, where its own place and the panels' are told, to the middle of the body, where all else is.
     static readonly Vector2 middle = new(0, 0.46f);
@@ -27,7 +27,7 @@ public sealed partial class SocialPlayer(AgentSession session)
 
     /// On the way to it a body can be out of sight.
     SocialVisibleBody? lying;
-    long begins, leaves, ready, strikes;
+    long begins, leaves, ready, strikes, givesUp;
 
     /// The match's time, as the newest observation has it.
     public long Now { get; private set; }
@@ -84,7 +84,13 @@ public sealed partial class SocialPlayer(AgentSession session)
         else if (own.Alignment == SocialAlignment.Impostor)
         {
             if (ready != own.KillReadyAtUnixMs) (ready, strikes) = (own.KillReadyAtUnixMs, own.KillReadyAtUnixMs + Random.Shared.Next((int)match.KillCooldownMs));
-            if (Now < strikes || world.Hobrins is not [var prey]) await Tour();
+            if (Now < strikes || world.Hobrins is not [var prey])
+            {
+                givesUp = Now + Chase;
+                await Tour();
+            }
+            // Something stands between them: another time.
+            else if (Now >= givesUp) strikes = Now + Random.Shared.Next((int)match.KillCooldownMs);
             else if (await Reach(new(prey.X, prey.Y), match.KillDistance))
                 await Ask("kill", "", context => new SocialKillCommand { Context = context, TargetHobrinId = prey.HobrinId });
         }
