@@ -2,6 +2,7 @@ using Hobrin;
 using Pelmora.Engine;
 using Pelmora.Net;
 using Pelmora.Presentation;
+using Pelmora.Shell;
 
 namespace Pelmora.Match;
 
@@ -114,6 +115,8 @@ public sealed class LobbyMenuController : Component
     void OnDisconnected(string reason)
     {
         view.Busy = rematching;
+        // A menu of the match has nothing to say here.
+        if (!view.Visible) PelmoraUI.CloseModal();
         view.Visible = true;
         view.Status = reason;
         if (!refreshing) StartRoutine(FetchRooms(showStatus: false));
