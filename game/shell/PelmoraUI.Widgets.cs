@@ -48,7 +48,7 @@ public sealed partial class PelmoraUI
         if (!shown && element.Contains(element.Tree?.Focused)) instance?.document.Root.Focus();
     }
 
-    /// Places the label above a point of the world; call it in every frame. Beneath a panel it would be half a word, and so isn't there.
+    /// Places the label above a point of the world; call it in every frame. Where a panel or the window's edge would cut it, it isn't there.
     public static void WorldLabel(Label? label, Vector3 position, float width)
     {
         if (label is null || Ensure() is not { } shell) return;
@@ -56,7 +56,7 @@ public sealed partial class PelmoraUI
         var share = shell.world.Attached && camera is not null ? camera.ToViewport(position) : new(0, 0, -1);
         var seen = share is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 } ? camera!.ToScreen(position) : default;
         var at = screen.ToPanel(new(seen.X, window.Height - seen.Y));
-        var visible = seen != default && !Covered(shell.hud, at) && !Covered(shell.screens, at);
+        var visible = seen != default && at.Y >= LabelRise && !Covered(shell.hud, at) && !Covered(shell.screens, at);
         Show(label, visible);
         if (!visible) return;
         label.Picking = false;
