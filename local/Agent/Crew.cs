@@ -58,7 +58,12 @@ static class Crew
                 ],
                 new Dictionary<string, string> { ["HOBRIN_BRIDGE_TOKEN"] = token }, line => said = line, leave.Token);
         }
-        finally { folder.Delete(recursive: true); }
+        finally
+        {
+            // Somebody may have tidied up before; what is left costs nobody the match.
+            try { folder.Delete(recursive: true); }
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException) { }
+        }
         if (!boarded) Console.Error.WriteLine($"{name} has not got into the match. The last word was: {said}");
         return boarded;
     }

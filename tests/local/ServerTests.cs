@@ -106,6 +106,20 @@ public class ServerTests
         Assert.InRange((watch.Elapsed - asked).TotalSeconds, 1.9, 20);
     }
 
+    /// Games of another build look every few seconds who serves here.
+    [Fact]
+    public async Task OthersWhoLookAroundDontKeepItAwake()
+    {
+        await using var platform = Platform.With(FakeServer.Serve, new() { Time = new FastTime() });
+        var quiet = platform.Service.Quiet();
+        for (var left = 200; left > 0 && !quiet.IsCompleted; left--)
+        {
+            await platform.Get("/about?build=1");
+            await Task.Delay(50);
+        }
+        Assert.True(quiet.IsCompleted);
+    }
+
     [Fact]
     public async Task SecondCopyEndsQuietly()
     {
