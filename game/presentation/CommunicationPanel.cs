@@ -174,11 +174,14 @@ sealed class CommunicationPanel : IDisposable
                 message.Classes.Add("portrayed");
                 message.Paint = painter => CrewPortrait.DrawBust(painter, index, BustHeight);
             }
-            PelmoraUI.Text(own is null ? $"{owner.DisplayName(received!.SenderHobrinId)} · {received.ChannelId} · player claim" : $"You · {own.Channel} · player claim · {own.Status}", "muted", message);
+            PelmoraUI.Text(own is null ? $"{NameOf(received!.SenderHobrinId)} · {received.ChannelId} · player claim" : $"You · {own.Channel} · player claim · {own.Status}", "muted", message);
             PelmoraUI.Text(own is not null ? human ? own.Text : "[Own submitted message]" : received!.Sensitive && !human ? "[Private task content]" : received.Text, "message-content", message);
         }
         if (rows.Count == 0) PelmoraUI.Text("No messages yet. Share what you observed; distinguish evidence from suspicion.", "muted", log);
     }
+
+    /// An agent also speaks in the name of its player.
+    string NameOf(string sender) => sender == owner.Self ? "You" : owner.DisplayName(sender);
 
     void ToBottom()
     {
