@@ -53,10 +53,11 @@ static class Crew
         {
             await GameProgram.At(settings.Game)(
                 [
-                    "--batch", "--no-graphics", "--control-mode", "hobrin", "--hobrin-endpoint", address, "--api-url", service,
+                    "--batch", "--no-graphics", "--end-with-input", "--control-mode", "hobrin", "--hobrin-endpoint", address, "--api-url", service,
                     "--auto-room", room, "--player-name", name, "--data", folder.FullName, .. settings.GameOptions,
                 ],
-                new Dictionary<string, string> { ["HOBRIN_BRIDGE_TOKEN"] = token }, line => said = line, leave.Token);
+                // For one match it does not pay to compile everything twice.
+                new Dictionary<string, string> { ["HOBRIN_BRIDGE_TOKEN"] = token, ["DOTNET_TieredPGO"] = "0" }, line => said = line, leave.Token);
         }
         finally { folder.Delete(recursive: true); }
         if (!boarded) Console.Error.WriteLine($"{name} has not got into the match. The last word was: {said}");
