@@ -21,6 +21,8 @@ static class Crew
         {
             var lobby = await service.Ask<LobbyInfo>(HttpMethod.Get, "/api/v1/lobbies/", room);
             if (lobby.GameMode != GameMode.SocialDeduction) throw new InvalidOperationException("The agents play social deduction only.");
+            var free = lobby.MaxPlayers - lobby.CurrentPlayers;
+            if (free < Size) throw new InvalidOperationException($"Room {lobby.RoomCode} has {free} free places, and the agents are {Size}.");
             var crew = names.Shuffle().Take(Size).ToArray();
             Console.WriteLine($"{string.Join(", ", crew)} are coming to room {lobby.RoomCode}. They go when the match is over, or with Ctrl+C.");
             var played = await Task.WhenAll(crew.Select(name => Play(settings, service.Address, lobby.RoomCode, name)));
