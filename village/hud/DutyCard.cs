@@ -9,7 +9,11 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
     {
         var (who, clock) = (village.Cast.Acting, village.Clock);
         kit.DrawFitting(texts.Face, 8, 6);
-        if (hud.Points(new(8, 6, 49, 42))) hud.Hover(texts.Title, who.wolfForm ? "До рассвета" : $"{WorkTitles[who.profession]} · {TradePlaces[who.profession]}");
+        if (hud.Points(new(8, 6, 49, 42)))
+        {
+            if (who.wolfForm) hud.Hover(texts.Title, "До рассвета");
+            else hud.Hover(texts.Title, WorkTitles[who.profession], TradePlaces[who.profession]);
+        }
 
         // Sun and moon go round the dial, at the top at noon.
         kit.DrawFitting("Dial", w - 88, 6);
@@ -67,6 +71,6 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
         if (near) kit.KeyCap(x + 60, 45, "C");
         kit.Bar(x + 25, 68, 32, 2, HudLeather);
         kit.Bar(x + 25, 68, MathF.Round(32 * Math.Clamp(council.CouncilBellProgress, 0, 1)), 2, open ? HudGold : HudRim);
-        if (hud.Points(new(x, 48, 66, 26))) hud.Hover(near ? "C   Созвать сход" : "Вечерний колокол", council.CouncilBellHint + " · 14:53–18:00");
+        if (hud.Points(new(x, 48, 66, 26))) hud.Hover(near ? "C   Созвать сход" : "Вечерний колокол", council.CouncilBellHint, "14:53–18:00");
     }
 }

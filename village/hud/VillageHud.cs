@@ -15,6 +15,7 @@ public sealed class VillageHud
     readonly ActionBar actions;
     readonly GuideBook book;
     readonly BatLens lens;
+    readonly KeptText<(string First, string Second)> tipParts = new();
     string tipName = "", tipDescription = "";
     double lastInput;
 
@@ -59,6 +60,7 @@ public sealed class VillageHud
 
     /// The note beside the pointer; the last one who sets it in a frame wins.
     public void Hover(string title, string description) => (tipName, tipDescription) = (title, description);
+    public void Hover(string title, string first, string second) => Hover(title, tipParts.Of((first, second), static it => $"{it.First} · {it.Second}"));
 
     public void ForgetHudPress() => belt.ForgetHudPress();
 
