@@ -55,7 +55,7 @@ sealed class Station : IDisposable
     public Side Client(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--batch", "--no-graphics", "--api-url", Web.Url, .. arguments],
         new() { ["HOBRIN_BRIDGE_TOKEN"] = new('t', 32) }));
 
-    /// With a window, or what stands for one.
+    /// With a picture, though no window opens.
     public Side DrawnClient(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], []));
 
     /// A client that finds these variables in its environment.
@@ -123,7 +123,7 @@ sealed class Side
         App = new(new()
         {
             Arguments = ["--data", Path.Combine(Path.GetTempPath(), "pelmora-tests-none"), .. arguments],
-            Environment = variables, Time = station.Time, Output = output,
+            Environment = variables, Time = station.Time, Output = output, Offscreen = true,
         });
         StartScenes.Register(App);
         App.Start(scene);

@@ -46,6 +46,6 @@ public sealed class FieldCards(QuarnVillage village, HudKit kit)
             : stop.note;
         var key = here && ReferenceEquals(line, stop.note) && !kit.MobileTouchActive;
         return step.Of((line, key, fresh ? (int)Math.Ceiling(Math.Max(0, card.readyAt - now)) : -1),
-            static it => $"{(it.Key ? "M · " : "")}{it.Line}{(it.Seconds < 0 ? "" : $" · {it.Seconds} с")}");
+            static it => $"{(it.Key ? KeyTexts.JobStep : "")}{it.Line}{(it.Seconds < 0 ? "" : $" · {it.Seconds} с")}");
     }
 }
