@@ -99,15 +99,19 @@ public sealed class VillageHud
     {
         var (scale, w, h) = Frame(village.App.Input.Mouse);
         (tipName, tipDescription) = ("", "");
-        using (painter.Keep())
+        // A screen that fails takes neither the touch controls nor the flight with it.
+        try
         {
-            DrawSunFlash(painter);
-            var surface = Kit.HudSurface(village.App.Window);
-            Kit.Begin(painter, scale, new(surface.X, village.App.Window.Height - surface.EndY));
-            if (DrawScreen(w, h)) DrawHoverNote(w, h);
-            village.TouchDrawing?.DrawMobileControls();
+            using (painter.Keep())
+            {
+                DrawSunFlash(painter);
+                var surface = Kit.HudSurface(village.App.Window);
+                Kit.Begin(painter, scale, new(surface.X, village.App.Window.Height - surface.EndY));
+                try { if (DrawScreen(w, h)) DrawHoverNote(w, h); }
+                finally { village.TouchDrawing?.DrawMobileControls(); }
+            }
         }
-        lens.DrawBatLens(painter);
+        finally { lens.DrawBatLens(painter); }
     }
 
     /// Says whether the hover note belongs over it.
