@@ -4,7 +4,8 @@ namespace Pelmora.Village;
 public sealed class Tracks(QuarnVillage village)
 {
     const float MarkStep = 8, ScentStep = 10, Jump = 100;
-    const int PrintsPerResident = 12, SaltPrints = 30, PrintCapacity = 144;
+    public const int PrintCapacity = 144;
+    const int PrintsPerResident = 12, SaltPrints = 30;
     const double FreshSeconds = 0.1;
 
     /// No print fades before this time.
