@@ -35,7 +35,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
     public void Ease(double elapsed)
     {
         var who = village.Cast.Acting;
-        var runes = who.wolfForm ? 3 : who.runeCount;
+        var runes = texts.RunesShown;
         if (hudTraveller != who.localResident)
         {
             hudTraveller = who.localResident;

@@ -144,7 +144,7 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
         kit.HudText(x, y + 75, WorkTitles[who.profession], FolioInk);
         kit.HudText(x, y + 96, TradePlaces[who.profession], FolioRust);
         kit.HudText(x, y + 115, compass.Of(new(VillageView.Bearing(village.Benches.CraftWaypoint - who.feet)), static it => "На компасе · " + it.Item1), FolioInk);
-        kit.HudText(x, y + 144, who.carriesWolfMark ? runes.Of(who.runeCount, static it => $"Руны   {it}/3") : village.Clock.DayCaption, FolioInk);
+        kit.HudText(x, y + 144, who.carriesWolfMark ? runes.Of(texts.RunesShown, static it => $"Руны   {it}/3") : village.Clock.DayCaption, FolioInk);
         if (watch.vigil == Vigil.Free)
         {
             kit.DrawWrapped(x, y + 171, Touch ? "У верстака коснитесь знака ремесла." : KeyTexts.OpenTrade, half - 32, FolioInk);

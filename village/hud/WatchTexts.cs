@@ -37,6 +37,9 @@ public sealed class WatchTexts(QuarnVillage village)
         }
     }
 
+    /// The beast has given its runes for its form: its seal stays full.
+    public int RunesShown => Who.wolfForm ? TravellerSteps.MostRunes : Who.runeCount;
+
     /// One order must be done in the field: until then the other ones count as one.
     public int WatchOrdersShown => village.Jobs.FieldOrderRequired ? Math.Min(Watch.watchJobs, 1) : Watch.watchJobs;
 
