@@ -113,9 +113,7 @@ public sealed class Graphics
         return Device.ReadScreen(part);
     }
 
-    /// Brings a picture that will soon be drawn to the card beforehand: other threads unpack it, and each frame sends a part.
-    /// Its filter must be what it will be then.
-    public void Expect(Texture texture)
+    internal void Expect(Texture texture)
     {
         if (!HasWindow || texture.OnDevice is not null || expected.Contains(texture)) return;
         texture.BeginUnpacking();

@@ -19,7 +19,7 @@ public sealed class LobbyMenuController : Component
     MatchSession session = null!;
     Network network = null!;
     LobbyApiClient api = null!;
-    bool refreshing, rematching;
+    bool refreshing, rematching, rehearsed;
 
     /// What the status says of a service that doesn't answer; the next list that comes takes it back.
     string? listFailure;
@@ -149,6 +149,7 @@ public sealed class LobbyMenuController : Component
                     view.Rooms = list.lobbies ?? [];
                     if (!view.Busy && (showStatus || view.Status == LobbyMenuView.FetchingRooms || view.Status == listFailure)) view.Status = Welcome;
                     listsMissed = 0;
+                    Rehearse();
                 },
                 failure =>
                 {
@@ -158,6 +159,14 @@ public sealed class LobbyMenuController : Component
                 }));
         }
         finally { refreshing = false; }
+    }
+
+    /// Once there is nothing left that a player waits for.
+    void Rehearse()
+    {
+        if (rehearsed || !App.HasGraphics || App.Batch) return;
+        rehearsed = true;
+        Rehearsal.Begin();
     }
 
     /// The first picture of a match is large; while the room answers it can be unpacked.
