@@ -113,7 +113,9 @@ public sealed class Graphics
         return Device.ReadScreen(part);
     }
 
-    internal void Expect(Texture texture)
+    /// Brings a picture that will soon be drawn to the card beforehand: another thread unpacks it, and each frame sends a part.
+    /// Set its filter first.
+    public void Expect(Texture texture)
     {
         if (!HasWindow || texture.OnDevice is not null || expected.Contains(texture)) return;
         texture.BeginUnpacking();

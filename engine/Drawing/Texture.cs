@@ -93,10 +93,6 @@ public class Texture : IDisposable
         }
     }
 
-    /// Brings a picture that will soon be drawn to the card beforehand: another thread unpacks it, and each frame sends a part.
-    /// Set its filter first.
-    public void Prepare() => App.Current.Graphics.Expect(this);
-
     /// Another thread still unpacks the picture file.
     internal bool Unpacking => unpacking is { IsCompleted: false };
 

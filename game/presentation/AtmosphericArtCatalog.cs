@@ -53,7 +53,7 @@ public sealed class AtmosphericArtCatalog(App app)
     {
         var made = app.Resources.Load<Material>("Art/Crew") ?? throw Missing("Art/Crew");
         var cloth = Picture("Art/CrewCloth");
-        cloth.Prepare();
+        app.Graphics.Expect(cloth);
         made.Values.Set("_Cloth", cloth);
         return made;
     }
