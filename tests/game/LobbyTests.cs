@@ -94,6 +94,9 @@ public class LobbyTests
         Assert.Equal("Disconnected from the room.", view.Status);
     }
 
+    [Fact]
+    public void TheFirstMatchIsRehearsed() => Assert.True(Rehearsal.Play());
+
     [Theory]
     [InlineData("A", "K7Q2MD", "Use 2–24 letters, numbers, spaces, dots, underscores or hyphens for your name.")]
     [InlineData("Ada, M.", "K7Q2MD", "Use 2–24 letters, numbers, spaces, dots, underscores or hyphens for your name.")]
