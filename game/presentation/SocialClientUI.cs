@@ -111,7 +111,7 @@ public sealed partial class SocialClientUI : Component
         if (PelmoraUI.HudLayer is not { } layer || PelmoraUI.ScreenLayer is not { } screens) return;
         hud = PelmoraUI.Panel("", "hud social-hud", layer);
         hud.Clear();
-        var head = PelmoraUI.Element("social-hud-row", hud);
+        var head = PelmoraUI.Element("social-hud-row wrap", hud);
         title = PelmoraUI.Text("", "social-hud-phase", head);
         assignment = PelmoraUI.Text("", "social-hud-assignment", head);
         var metrics = PelmoraUI.Element("social-hud-row", hud);

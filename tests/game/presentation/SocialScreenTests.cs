@@ -142,6 +142,18 @@ public sealed class SocialScreenTests : IDisposable
         Assert.False(stage.Shows("E · Actions") || stage.Shows("Tasks & nearby actions"));
     }
 
+    [Theory, InlineData(800, 600), InlineData(1280, 720), InlineData(1920, 1080)]
+    public void WhoPlaysIsReadInFull(int width, int height)
+    {
+        using var window = new SocialStage(arguments: ["-screen-width", $"{width}", "-screen-height", $"{height}"]);
+        window.Player.App.Do(() => window.Player.Own!.SceneObject.Get<PlayerInputSource>()!.Enabled = false);
+        window.State = new() { MatchId = Station.MatchId, Phase = SocialPhase.Exploration, PhaseEndsAtUnixMs = window.Now + 60_000, TaskThreshold = 8 };
+        window.Own.Life = SocialLife.Disconnected;
+        window.Tell();
+        var badge = window.Find<Label>("HOBRIN Runtime · Disconnected")!;
+        Assert.False(window.Player.App.Do(() => badge.Shortened));
+    }
+
     [Fact]
     public void MessagesAreCountedUntilTheyAreRead()
     {
