@@ -1,5 +1,4 @@
 using System.Security.Cryptography;
-using Hobrin;
 
 namespace Pelmora.Local;
 
@@ -7,11 +6,12 @@ namespace Pelmora.Local;
 /// and goes when the match is over.
 static class Crew
 {
-    const int Size = 3;
+    public const string Path = "/internal/crews/";
+    public const int Size = 3;
 
     /// A game tries for 90 seconds to get into its room.
     static readonly TimeSpan Boarding = TimeSpan.FromSeconds(100), Farewell = TimeSpan.FromSeconds(2);
-    static readonly string[] names = ["Vera", "Olaf", "Mina", "Tomas", "Irma", "Juri", "Hanna", "Pavel", "Lotte"];
+    public static readonly IReadOnlyList<string> Names = ["Vera", "Olaf", "Mina", "Tomas", "Irma", "Juri", "Hanna", "Pavel", "Lotte"];
 
     /// Gives an exit code: 0 when all of them have played.
     public static async Task<int> Join(Settings settings, string room)
@@ -19,13 +19,9 @@ static class Crew
         var service = new RunningService(settings.Port);
         try
         {
-            var lobby = await service.Ask<LobbyInfo>(HttpMethod.Get, "/api/v1/lobbies/", room);
-            if (lobby.GameMode != GameMode.SocialDeduction) throw new InvalidOperationException("The agents play social deduction only.");
-            var free = lobby.MaxPlayers - lobby.CurrentPlayers;
-            if (free < Size) throw new InvalidOperationException($"Room {lobby.RoomCode} has {free} free places, and the agents are {Size}.");
-            var crew = names.Shuffle().Take(Size).ToArray();
-            Console.WriteLine($"{string.Join(", ", crew)} are coming to room {lobby.RoomCode}. They go when the match is over, or with Ctrl+C.");
-            var played = await Task.WhenAll(crew.Select(name => Play(settings, service.Address, lobby.RoomCode, name)));
+            var crew = await service.Ask<CrewInfo>(HttpMethod.Post, Path, room);
+            Console.WriteLine($"{string.Join(", ", crew.Names)} are coming to room {crew.RoomCode}. They go when the match is over, or with Ctrl+C.");
+            var played = await Task.WhenAll(crew.Names.Select(name => Play(settings, service.Address, crew.RoomCode, name)));
             return Array.TrueForAll(played, each => each) ? 0 : 1;
         }
         catch (InvalidOperationException refusal)

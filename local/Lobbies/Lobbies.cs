@@ -55,6 +55,7 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
             if (!JoinTicketCodec.IsPlayerNameValid(body.PlayerName))
                 throw new Refusal(400, "invalid_player_name", "Use 2–24 letters, numbers, spaces, dots, underscores or hyphens for your name.");
             if (room.CurrentPlayers >= room.MaxPlayers) throw new Refusal(409, "room_full", "The room is full.");
+            room.Names.Add(body.PlayerName);
             return Admission.Join(room, body.PlayerName);
         }
     }
@@ -80,6 +81,21 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
         {
             var room = Open(code);
             return room.GameMode == GameMode.SocialDeduction ? Admission.Watch(room) : throw new Refusal(409, "not_watchable", "Only social deduction can be watched.");
+        }
+    }
+
+    /// Names a crew of agents, as nobody else in the room is called while there are such names.
+    public CrewInfo BringCrew(string code)
+    {
+        lock (gate)
+        {
+            var room = Find(code);
+            if (room.GameMode != GameMode.SocialDeduction) throw new Refusal(409, "no_agents", "The agents play social deduction only.");
+            var free = room.MaxPlayers - room.CurrentPlayers;
+            if (free < Crew.Size) throw new Refusal(409, "room_full", $"Room {room.RoomCode} has {free} free places, and the agents are {Crew.Size}.");
+            string[] names = [.. Crew.Names.Shuffle().OrderBy(room.Names.Contains).Take(Crew.Size)];
+            room.Names.UnionWith(names);
+            return new(room.RoomCode, names);
         }
     }
 

@@ -40,6 +40,9 @@ sealed class Lobby(string roomCode, CreateLobbyBody wish)
     public int CurrentPlayers { get; set; }
     public IReadOnlyList<string> ConnectedHobrinIds { get; set; } = [];
 
+    /// Of everybody who has asked to come in.
+    public HashSet<string> Names { get; } = new(StringComparer.OrdinalIgnoreCase);
+
     /// When the server was started or last heard.
     public long LastHeard { get; set; }
 

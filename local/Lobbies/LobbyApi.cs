@@ -22,6 +22,7 @@ static class LobbyApi
         servers.MapPost("/finished", (string id, [FromHeader(Name = Secret)] string? secret) => lobbies.Finished(id, secret));
 
         routes.MapPost(Spectator.Path + "{code}", (string code) => lobbies.Watch(code));
+        routes.MapPost(Crew.Path + "{code}", (string code) => lobbies.BringCrew(code));
     }
 
     const string Secret = "X-Hobrin-Match-Secret";

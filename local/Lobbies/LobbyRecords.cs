@@ -26,6 +26,9 @@ public sealed record ObserverInfo(string RoomCode, string ObserverTicket)
     public override string ToString() => "ObserverInfo [private]";
 }
 
+/// Agents that may come, by the names that they are to bear.
+public sealed record CrewInfo(string RoomCode, IReadOnlyList<string> Names);
+
 public sealed record Heartbeat(int CurrentPlayers = 0, string ServerState = "", IReadOnlyList<string>? ConnectedHobrinIds = null);
 
 public sealed record ErrorEnvelope(ApiError Error);

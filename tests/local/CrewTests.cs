@@ -40,6 +40,18 @@ public sealed class CrewTests : IDisposable
         }
     }
 
+    [Fact]
+    public async Task NoAgentIsCalledAsSomebodyElseInTheRoom()
+    {
+        await using var platform = Platform.With(FakeServer.Serve);
+        var room = await platform.Open("SocialDeduction", places: 6);
+        await platform.Post($"/api/v1/lobbies/{room}/join", Platform.Player("Vera"));
+        HashSet<string> names = ["Vera"];
+        for (var crews = 0; crews < 2; crews++)
+            Assert.All((await platform.Post(Crew.Path + room)).Body.GetProperty("names").EnumerateArray(), name => Assert.True(names.Add(name.GetString()!)));
+        Assert.Equal(7, names.Count);
+    }
+
     /// The game is a script. It notes how it was started, and here it never gets into the match.
     [Fact]
     public async Task AGameThatEndsBeforeItPlaysIsNoSuccess()
