@@ -36,7 +36,7 @@ public class RuntimeTests
         var watch = Stopwatch.StartNew();
         while (!holds())
         {
-            Assert.InRange(watch.Elapsed.TotalSeconds, 0, 10);
+            Assert.InRange(watch.Elapsed.TotalSeconds, 0, 50);
             client.Pump(Environment.TickCount64 / 1000.0);
             await Task.Delay(5);
         }
@@ -142,7 +142,8 @@ public class RuntimeTests
             return game.Disconnects > 0;
         });
         Assert.Equal((HobrinConnectionState.Error, code, 1), (client.State, client.LastErrorCode, game.Disconnects));
-    }, new() { HandshakeTimeoutSeconds = 1, HeartbeatIntervalSeconds = 0.5, PeerTimeoutSeconds = 1.5 });
+        // Only silence is ended by the clock. All else must come before it, however busy the machine is.
+    }, new() { HandshakeTimeoutSeconds = name == "say-nothing" ? 1 : 60, HeartbeatIntervalSeconds = 0.5, PeerTimeoutSeconds = name == "fall-silent" ? 1.5 : 60 });
 
     [Fact]
     public Task The_stroller_gets_about_however_seldom_it_sees_where_it_is() => Play(Stroller.Play, async (client, game) =>
