@@ -9,6 +9,7 @@ using Pelmora.Shell;
 namespace Pelmora.Broadcast;
 
 /// A spectator with a real screen, though nobody looks at it.
+[Collection("Screen")]
 public sealed class WatchedScreenTests : IDisposable
 {
     readonly SocialPlay play = new();
@@ -84,13 +85,13 @@ public sealed class WatchedScreenTests : IDisposable
         BroadcastPresentedViewObservation? Seen() => agent.See<BroadcastPresentedViewObservation>("pelmora.broadcast-presented-view");
     }
 
-    /// The bridge works on other threads, which need real time to answer.
+    /// The bridge works on other threads, which need real time to answer; on a busy machine much of it.
     void Until(Func<bool> test)
     {
         for (var left = 300; left > 0 && !test(); left--)
         {
             play.Station.Tick();
-            Thread.Sleep(4);
+            Thread.Sleep(left > 250 ? 4 : 30);
         }
         Assert.True(test());
     }
