@@ -1,5 +1,5 @@
-// The air of a night over the whole map: rain, fog, snow and storm in the size of the drawings' own pixels.
-// Only the weather of this night is computed.
+// The air of a night: rain, fog, snow and storm in the size of the drawings' own pixels. Only the weather of this night is computed.
+#pragma blend off
 #pragma keywords QUARN_WET QUARN_MIST QUARN_SNOW QUARN_STORM
 uniform vec4 _QuarnAir;          // strength of rain, fog, blizzard and thunderstorm
 uniform vec4 _QuarnViewAxes;
@@ -10,7 +10,7 @@ uniform vec4 _QuarnMapSize;
 uniform vec4 _QuarnTorches[16];
 uniform int _QuarnTorchCount;
 uniform float _DriftClock;
-uniform float _PixelsPerUnit;
+uniform vec4 _QuarnAirPicturePlace;   // the upper left corner in map pixels of the screen, then one divided by the size
 
 varying vec2 seen;   // on the screen in map pixels, to the right and down
 
@@ -18,9 +18,8 @@ varying vec2 seen;   // on the screen in map pixels, to the right and down
 
 void main()
 {
-    vec2 map = vec2(position.x, -position.y) * _PixelsPerUnit;
-    seen = vec2(map.x * _QuarnViewAxes.x - map.y * _QuarnViewAxes.y, map.y * _QuarnViewAxes.x + map.x * _QuarnViewAxes.y);
-    gl_Position = onScreen(position);
+    seen = _QuarnAirPicturePlace.xy + texture0.xy / _QuarnAirPicturePlace.zw;
+    gl_Position = vec4(position.xy, 0.0, 1.0);
 }
 
 #else
