@@ -7,8 +7,8 @@ uniform vec4 _QuarnViewer;
 uniform vec4 _QuarnStrike;       // where lightning struck, how bright it still is, and its shape
 uniform vec4 _QuarnSky;
 uniform vec4 _QuarnMapSize;
-uniform vec4 _QuarnTorches[16];
-uniform int _QuarnTorchCount;
+uniform vec4 _QuarnLitPlace;
+uniform sampler2D _QuarnLit;     // how near flames are
 uniform float _DriftClock;
 uniform vec4 _QuarnAirPicturePlace;   // the upper left corner in map pixels of the screen, then one divided by the size
 
@@ -92,9 +92,8 @@ void main()
         float thick = _QuarnAir.y + 0.45 * _QuarnAir.z;
         vec2 drift = vec2(_DriftClock * 6.0, _DriftClock * 1.3);
         float bank = 0.6 * hills((at + drift) / vec2(74.0, 40.0)) + 0.4 * hills((at + drift * 1.7) / vec2(31.0, 17.0));
-        float clear = 0.0;
-        for (int i = 0; i < _QuarnTorchCount; i++)
-            clear = max(clear, 1.0 - length((at - onScreenAxes(_QuarnTorches[i].xy)) * vec2(1.0, 1.25)) / (_QuarnTorches[i].z * 1.2));
+        vec4 lit = texture(_QuarnLit, (seen - _QuarnLitPlace.xy) * _QuarnLitPlace.zw);
+        float clear = max(lit.r, lit.b);
         dense += thick * (0.16 + 0.62 * distant * (0.45 + 0.75 * bank)) * (1.0 - 0.45 * clear);
         dense = floor(dense * 10.0 + 0.6 * chance(floor(at / 2.0)) + 0.2) / 10.0;
     }
