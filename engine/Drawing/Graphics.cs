@@ -21,7 +21,7 @@ public sealed class Graphics
     Material? shadow, enlarging;
     RenderTexture? page;
     int drawnFrame = -1;
-    bool reading, calm, still;
+    bool reading, calm, still, drawnBefore;
     double touchedAt, paintedAt;
     (int, int) paintedFor;
 
@@ -189,6 +189,11 @@ public sealed class Graphics
             expected.RemoveAt(i);
             if (!Device.Take(texture)) expected.Insert(i, texture);
         }
+        if (expected.Count > 0 || drawnBefore) return;
+        // A dot that nobody sees: the frame that draws all these pictures shall not be the first that draws anything.
+        drawnBefore = true;
+        using var dot = new RenderTexture(1, 1);
+        Device.FullScreenPass(app.Resources.Load<Material>("Engine/Sprite")!, dot);
     }
 
     internal void DrawWorld()

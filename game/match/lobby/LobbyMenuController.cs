@@ -149,7 +149,7 @@ public sealed class LobbyMenuController : Component
                     view.Rooms = list.lobbies ?? [];
                     if (!view.Busy && (showStatus || view.Status == LobbyMenuView.FetchingRooms || view.Status == listFailure)) view.Status = Welcome;
                     listsMissed = 0;
-                    Rehearse();
+                    if (!rehearsed && App.HasGraphics && !App.Batch) StartRoutine(Rehearse());
                 },
                 failure =>
                 {
@@ -161,12 +161,13 @@ public sealed class LobbyMenuController : Component
         finally { refreshing = false; }
     }
 
-    /// Once there is nothing left that a player waits for.
-    void Rehearse()
+    /// Makes ready what a click and a match need, once there is nothing left that a player waits for.
+    IEnumerator<IWait> Rehearse()
     {
-        if (rehearsed || !App.HasGraphics || App.Batch) return;
         rehearsed = true;
         Rehearsal.Begin();
+        yield return Wait.Seconds(1);
+        App.Audio.Open();
     }
 
     /// The first picture of a match is large; while the room answers it can be unpacked.
