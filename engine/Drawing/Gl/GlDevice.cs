@@ -87,7 +87,8 @@ sealed unsafe class GlDevice : Device
             Gl.DepthMask(true);
             state = null;
             Gl.ClearColor(color.Red, color.Green, color.Blue, color.Alpha);
-            Gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit);
+            // The stencil shares its memory with the depth: to leave it alone would take longer.
+            Gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit | ClearBufferMask.StencilBufferBit);
             Gl.Disable(EnableCap.ScissorTest);
         }
         SetCamera(view.View, view.Projection, view.Place, view.Width, view.Height);
