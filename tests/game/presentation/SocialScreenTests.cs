@@ -155,6 +155,21 @@ public sealed class SocialScreenTests : IDisposable
     }
 
     [Fact]
+    public void TheHeadOfABallotHasRoomForAnAgentsState()
+    {
+        using var window = new SocialStage(arguments: ["-screen-width", "800", "-screen-height", "600", "--control-mode", "hobrin"]);
+        window.State = new() { MatchId = Station.MatchId, Phase = SocialPhase.Voting, PhaseEndsAtUnixMs = window.Now + 60_000, TaskThreshold = 8 };
+        window.Tell(new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting" });
+        window.Click("Messages");
+        window.Wait(0.2);
+        foreach (var text in (string[])["Choose your ballot", "Back to ballot", "HOBRIN Runtime ▾", "Connection unavailable"])
+        {
+            var label = window.Find<Label>(text)!;
+            Assert.Equal((text, false, 1), (text, window.Player.App.Do(() => label.Shortened), (int)(label.ContentRect.Height / label.Measure().Y + 0.1f)));
+        }
+    }
+
+    [Fact]
     public void MessagesAreCountedUntilTheyAreRead()
     {
         Begin(SocialPhase.Exploration);
