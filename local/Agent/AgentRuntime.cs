@@ -20,6 +20,8 @@ public sealed class AgentRuntime(string token, Func<AgentSession, Task> script) 
         builder.Services.AddRoutingCore();
         builder.Services.AddGrpc();
         builder.Services.AddSingleton(runtime);
+        // Games stay connected for as long as they can: who ends the runtime doesn't wait for them.
+        builder.Services.Configure<HostOptions>(host => host.ShutdownTimeout = TimeSpan.FromSeconds(1));
         builder.WebHost.UseKestrelCore().ConfigureKestrel(kestrel =>
             kestrel.Listen(IPAddress.Loopback, port, endpoint => endpoint.Protocols = HttpProtocols.Http2));
         var host = builder.Build();

@@ -174,6 +174,19 @@ public class RuntimeTests
         Assert.Equal(StatusCode.OK, call.GetStatus().StatusCode);
     }
 
+    [Fact]
+    public Task A_runtime_that_is_to_end_does_not_wait_for_its_games() => GameThread.Run(async () =>
+    {
+        var (host, address) = await AgentRuntime.Start(new AgentRuntime(Token, Stroller.Play));
+        await using var _ = host;
+        using var client = new HobrinBridgeClient(new TestGame(), () => new GrpcHobrinTransport());
+        await client.StartAsync(new BridgeEndpoint(address, Token));
+        await PumpUntil(client, () => client.State == HobrinConnectionState.Connected);
+        await host.StopAsync().WaitAsync(TimeSpan.FromSeconds(15));
+        await Rig.Until(() => client.State == HobrinConnectionState.Error);
+        Assert.True(client.CanRetry);
+    });
+
     [Theory, InlineData("short"), InlineData("a token of the right length, with spaces")]
     public async Task A_token_that_no_game_can_send_is_not_served(string token)
     {
