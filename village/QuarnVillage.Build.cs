@@ -94,7 +94,7 @@ public sealed partial class QuarnVillage
     static Func<int, int, bool> Walkable(Pelmora.Engine.Drawing.Texture paths, Layout map)
     {
         if (paths.Width != map.width || paths.Height != map.height) throw new InvalidOperationException("The walk mask does not match village dimensions.");
-        var pixels = paths.ReadPixels();
+        var pixels = paths.PassingPixels();
         return (x, y) => pixels[((map.height - 1 - y) * map.width + x) * 4] >= 128;
     }
 }

@@ -58,11 +58,14 @@ public class Texture : IDisposable
     }
 
     /// The pixels, the bottom row first. They stay in memory from then on; do not write to them, but call `Write`.
-    public virtual byte[] ReadPixels()
+    public virtual byte[] ReadPixels() => pixels ??= PassingPixels();
+
+    /// The same for one passing use: a picture file is unpacked, but not kept.
+    public byte[] PassingPixels()
     {
         if (pixels is not null) return pixels;
         using var codec = Codec(file!);
-        return pixels = Picture.Decode(codec).Pixels;
+        return Picture.Decode(codec).Pixels;
     }
 
     /// Replaces all pixels.

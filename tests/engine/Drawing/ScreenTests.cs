@@ -46,6 +46,19 @@ public sealed class ScreenTests : IDisposable
     }
 
     [Fact]
+    public void Only_the_filled_part_of_a_sprite_is_drawn_and_stands_where_it_stood()
+    {
+        Look();
+        var sheet = Texture.FromPixels(2, 1, [255, 0, 0, 255, 0, 255, 0, 255]);
+        var sprite = new Sprite(sheet, new(0, 0, 2, 1), new(0.5f, 0.5f), 1, filled: new(0, 0, 1, 1));
+        Show(sprite, default);
+        Assert.Equal(new(2, 1), sprite.Size);
+        var picture = Draw();
+        Assert.Equal(new Color32(255, 0, 0), picture.At(Side / 2 - 16, Side / 2));
+        Assert.Equal(new Color32(10, 20, 30), picture.At(Side / 2 + 16, Side / 2));
+    }
+
+    [Fact]
     public void Sprites_cover_each_other_by_order_then_by_creation_and_what_no_camera_sees_is_black()
     {
         Look().Viewport = new(0, 0, 1, 0.75f);

@@ -5,8 +5,6 @@ uniform vec4 _QuarnAir;          // strength of rain, fog, blizzard and thunders
 uniform vec4 _QuarnViewAxes;
 uniform vec4 _QuarnViewer;
 uniform vec4 _QuarnStrike;       // where lightning struck, how bright it still is, and its shape
-uniform vec4 _QuarnSky;
-uniform vec4 _QuarnMapSize;
 uniform vec4 _QuarnLitPlace;
 uniform sampler2D _QuarnLit;     // how near flames are
 uniform float _DriftClock;
