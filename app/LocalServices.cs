@@ -109,8 +109,9 @@ static class LocalServices
     /// It serves others, too, and so outlives this program.
     static bool Start(int port, App app)
     {
+        var game = Path.Combine(AppContext.BaseDirectory, OperatingSystem.IsWindows() ? "pelmora.exe" : "pelmora");
         var start = new ProcessStartInfo(program,
-            ["--port", port.ToString(CultureInfo.InvariantCulture), "--game", Path.Combine(AppContext.BaseDirectory, OperatingSystem.IsWindows() ? "pelmora.exe" : "pelmora"), "--log", Path.Combine(app.DataFolder, "local.log")])
+            ["--port", port.ToString(CultureInfo.InvariantCulture), "--game", game, "--log", Path.Combine(app.DataFolder, "local.log")])
         { CreateNoWindow = true, RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true };
         // What is for this game's agent or spectator is for nobody else.
         foreach (var name in (string[])["HOBRIN_BRIDGE_TOKEN", "HOBRIN_OBSERVER_TICKET", "HOBRIN_OBSERVER_ADMISSION"]) start.Environment.Remove(name);

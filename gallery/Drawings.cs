@@ -28,7 +28,8 @@ static class Drawings
         foreach (var file in files)
         {
             var texture = Texture.FromFile(() => File.OpenRead(file));
-            var scale = texture.Height < Small && texture.Width < Width / Enlarged ? Enlarged : Math.Min(1, Math.Min(Width / (float)texture.Width, (Height - Caption) / (float)texture.Height));
+            var fitting = Math.Min(Width / (float)texture.Width, (Height - Caption) / (float)texture.Height);
+            var scale = texture.Height < Small && fitting > Enlarged ? Enlarged : Math.Min(1, fitting);
             var (width, height) = (texture.Width * scale, texture.Height * scale + Caption);
             if (x + width > Width) (x, y, row) = (0, y + row + Gap, 0);
             if (y + height > Height)

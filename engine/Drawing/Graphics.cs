@@ -13,6 +13,7 @@ public sealed class Graphics
     readonly List<Renderer> renderers = [];
     readonly List<Camera> cameras = [];
     readonly List<SpriteAnimator> animators = [];
+    readonly List<Texture> expected = [];
     readonly DrawList list = new();
     readonly GuiPainter painter;
     readonly KeywordSet keywords = new();
@@ -29,6 +30,9 @@ public sealed class Graphics
 
     /// Dots of a page beyond what a view needs now.
     const int Spare = 64;
+
+    /// Seconds of a frame for pictures that are only expected.
+    const double Unpacking = 0.003;
 
     /// Milliseconds of a frame that draws nothing.
     const int Nap = 15;
@@ -109,6 +113,15 @@ public sealed class Graphics
         return Device.ReadScreen(part);
     }
 
+    /// Brings a picture that will soon be drawn to the card beforehand: other threads unpack it, and each frame sends a part.
+    /// Its filter must be what it will be then.
+    public void Expect(Texture texture)
+    {
+        if (!HasWindow || texture.OnDevice is not null || expected.Contains(texture)) return;
+        texture.BeginUnpacking();
+        expected.Add(texture);
+    }
+
     /// Fills the screen, or a texture, by one shader.
     public void FullScreenPass(Material material, RenderTexture? target = null) => Device.FullScreenPass(material, target);
 
@@ -166,8 +179,21 @@ public sealed class Graphics
         return false;
     }
 
+    void SendExpected()
+    {
+        var end = app.Clock.RealTime + Unpacking;
+        for (var i = 0; i < expected.Count && app.Clock.RealTime < end;)
+        {
+            var texture = expected[i];
+            if (texture.Unpacking) { i++; continue; }
+            expected.RemoveAt(i);
+            if (!Device.Take(texture)) expected.Insert(i, texture);
+        }
+    }
+
     internal void DrawWorld()
     {
+        if (expected.Count > 0) SendExpected();
         if (!reading) still = HasWindow && NothingNew();
         if (!Draws) return;
         Device.BeginFrame(app.Window.Width, app.Window.Height, app.Clock.FrameTime);

@@ -47,10 +47,10 @@ sealed class CelSheet(string name)
         return this;
     }
 
-    public Picture Sheet()
+    public Raster Sheet()
     {
         Measure();
-        var sheet = new Picture(width * Columns, height * ((frames.Count + Columns - 1) / Columns));
+        var sheet = new Raster(width * Columns, height * ((frames.Count + Columns - 1) / Columns));
         for (var i = 0; i < frames.Count; i++) sheet.Draw(frames[i], i % Columns * width - left, i / Columns * height - top);
         return sheet;
     }

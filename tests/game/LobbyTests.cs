@@ -136,7 +136,12 @@ public class LobbyTests
         using var station = new Station();
         var away = true;
         station.Web.Answer = request => request.Path.StartsWith("/internal") ? (200, "") : away ? (503, "") : (200, "{}");
-        var (_, view, _) = Lobby(station);
+        var (client, view, menu) = Lobby(station);
+        station.Until(() => view.Status == NoNetwork);
+        away = false;
+        station.Until(() => view.Status.StartsWith("Choose an expedition"));
+        away = true;
+        client.App.Do(menu.Create);
         station.Until(() => view.Status == NoNetwork);
         away = false;
         station.Until(() => view.Status.StartsWith("Choose an expedition"));

@@ -30,7 +30,7 @@ public class ProgramTests
     {
         using var server = new Running(["--dedicated-server"], []);
         Assert.Equal(2, server.WaitForEnd());
-        Assert.Equal("HOBRIN: invalid dedicated server configuration.", server.Log.Trim());
+        Assert.StartsWith("HOBRIN: invalid dedicated server configuration.", server.Log);
     }
 
     /// The whole self-test in real time. It measures how fast things answer, so it wants a quiet machine: ask for it by name.

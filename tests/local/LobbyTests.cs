@@ -16,20 +16,25 @@ public class LobbyTests
             await start.Task;
             return await FakeServer.Serve(server);
         });
-        var (status, room) = await platform.Post("/api/v1/lobbies", Platform.Wish(name: " Ночная смена "));
-        var code = Platform.Code((status, room));
-        Assert.Equal((200, "Starting", "Ночная смена", "127.0.0.1", 0, 8), (status, Text("status"), Text("displayName"), Text("publicHost"), Number("currentPlayers"), Number("maxPlayers")));
+        var opening = platform.Post("/api/v1/lobbies", Platform.Wish(name: " Ночная смена "));
+        JsonElement room;
+        while (!(await List()).EnumerateArray().MoveNext()) await Task.Delay(10);
+        room = (await List())[0];
+        var code = Text("roomCode");
+        Assert.Equal(("Starting", "Ночная смена", "127.0.0.1", 0, 8), (Text("status"), Text("displayName"), Text("publicHost"), Number("currentPlayers"), Number("maxPlayers")));
         Assert.Matches("^[A-Z2-9]{6}$", code);
         Assert.Equal("room_starting", Platform.Error((await platform.Post($"/api/v1/lobbies/{code}/join", Platform.Player())).Body));
 
+        // Whoever opens a room hears of it when he can come in.
         start.SetResult();
-        await platform.Until(code, "Ready");
+        (var status, room) = await opening;
+        Assert.Equal((200, code, "Ready"), (status, Text("roomCode"), Text("status")));
         var server = platform.Servers[0];
         string[] options = ["--dedicated-server", "--batch", "--no-graphics", "--match-id", Text("lobbyId"), "--room-code", code, "--game-version", "0.10.0",
             "--protocol-version", "4", "--game-mode", "Sandbox", "--port", Number("gamePort").ToString(), "--max-players", "8"];
         Assert.Equal(options, server.Options);
         Assert.Equal((200, ""), await server.Beat(new string('1', 32)));
-        room = (await platform.Get("/api/v1/lobbies")).Body.GetProperty("lobbies")[0];
+        room = (await List())[0];
         Assert.Equal((code, "Running", 1), (Text("roomCode"), Text("status"), Number("currentPlayers")));
         await server.Beat();
         Assert.Equal("Ready", await platform.Status(code));
@@ -38,6 +43,7 @@ public class LobbyTests
         Assert.Equal("room_not_found", await platform.Status(code));
         Assert.Equal(404, (await server.Beat()).Status);
 
+        async Task<JsonElement> List() => (await platform.Get("/api/v1/lobbies")).Body.GetProperty("lobbies");
         string Text(string key) => room.GetProperty(key).GetString()!;
         int Number(string key) => room.GetProperty(key).GetInt32();
     }

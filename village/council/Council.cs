@@ -69,12 +69,12 @@ public sealed partial class Council(QuarnVillage village)
         : (float)Math.Clamp((village.Clock.timeOfDay - 0.3) / 0.32, 0, 1);
 
     public string CouncilBellHint => village.Watch.Finished ? "Дозор окончен"
-        : village.Watch.vigil != Vigil.OnWatch ? "F3 · начать дозор"
+        : village.Watch.vigil != Vigil.OnWatch ? KeyTexts.BeginWatch
         : HeldToday ? "Следующий звон — завтра"
         : BellSilent ? "Колокол умолкает до вечера"
         : !CouncilBellOpen ? "Звон откроется к вечеру"
         : !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident) ? "Нужен здоровый звонарь"
-        : CouncilBellNear ? "C · созвать сход" : "Сход открыт · к звоннице";
+        : CouncilBellNear ? KeyTexts.RingHere : "Сход открыт · к звоннице";
 
     public CouncilSeat? SeatFor(Resident? person)
     {

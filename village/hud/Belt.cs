@@ -55,7 +55,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 
     public void UpdatePockets(VillageHud hud, Keyboard? keys, Mouse? mouse, float w, float h)
     {
-        if (keys?.Pressed(Key.F2) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
+        if (keys?.Pressed(Keys.Companion) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
         {
             ForgetHudPress();
             return;
@@ -184,7 +184,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
     {
         var (who, altars) = (village.Cast.Acting, village.Altars);
         if (who.wolfForm) hud.Hover(texts.MonsterTitle, "");
-        else if (who.runeCount == TravellerSteps.MostRunes) hud.Hover(Runes(), village.Clock.MoonIsUp ? "T   Принять облик" : "Печать наполнена до темноты");
+        else if (who.runeCount == TravellerSteps.MostRunes) hud.Hover(Runes(), village.Clock.MoonIsUp ? KeyTexts.TakeForm : "Печать наполнена до темноты");
         else if (altars.closestCharged < 0) hud.Hover(Runes(), "");
         else
         {

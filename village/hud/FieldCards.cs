@@ -45,7 +45,7 @@ public sealed class FieldCards(QuarnVillage village, HudKit kit)
             : stop.work == JobWork.Inspect && card.readyAt > now ? "Осмотр…"
             : stop.note;
         var key = here && ReferenceEquals(line, stop.note) && !kit.MobileTouchActive;
-        return step.Of((key ? "M · " + line : line, fresh ? (int)Math.Ceiling(Math.Max(0, card.readyAt - now)) : -1),
+        return step.Of((key ? KeyTexts.JobStep + line : line, fresh ? (int)Math.Ceiling(Math.Max(0, card.readyAt - now)) : -1),
             static it => it.Seconds < 0 ? it.Line : $"{it.Line} · {it.Seconds} с");
     }
 }

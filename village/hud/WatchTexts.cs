@@ -26,9 +26,9 @@ public sealed class WatchTexts(QuarnVillage village)
         get
         {
             var online = village.Online;
-            var next = Touch ? "Новый дозор" : "F3   Новый дозор";
-            if (!online.NetGuest) return next;
-            return online.LocalPeer != online.OwnerPeer ? "Ждём хозяина комнаты" : online.Peers.Count < 2 ? "Ждём второго путника" : next;
+            if (online.NetGuest && online.LocalPeer != online.OwnerPeer) return "Ждём хозяина комнаты";
+            if (online.NetGuest && online.Peers.Count < 2) return "Ждём второго путника";
+            return Touch ? "Новый дозор" : KeyTexts.NewWatch;
         }
     }
 
@@ -41,8 +41,9 @@ public sealed class WatchTexts(QuarnVillage village)
         {
             if (Watch.Finished) return $"{Watch.watchResult} · {NextWatchHint}";
             if (Watch.vigil != Vigil.OnWatch) return "";
-            if (village.Council.CouncilSpectating && Touch) return "Наблюдение · Смените путника, чтобы осмотреть деревню.";
-            if (village.Council.CouncilSpectating) return village.Online.NetGuest ? "Наблюдение · F2 — другой житель" : "Наблюдение · F2 — другой житель · F3 — новый дозор";
+            if (village.Council.CouncilSpectating)
+                return Touch ? "Наблюдение · Смените путника, чтобы осмотреть деревню."
+                    : village.Online.NetGuest ? KeyTexts.Observe : KeyTexts.ObserveOrWatch;
             if (Who.localResident == village.Cast.rivalTraveller) return "Сними 3 руны. Раненый должен не дожить до утра.";
             return village.Jobs.FieldOrderRequired
                 ? $"Заказы {WatchOrdersShown}/2 · Нужно одно полевое поручение. Спаси раненых."

@@ -80,7 +80,7 @@ public sealed class VillageJobs
 
     public void HandleVillageJobInput(Keyboard? keys)
     {
-        if (keys?.Pressed(Key.M) != true || !VillageJobNear || LocalVillageJob is not { } card) return;
+        if (keys?.Pressed(Keys.Job) != true || !VillageJobNear || LocalVillageJob is not { } card) return;
         if (village.Online.NetGuest) village.Online.NetSendCommand(JobCommand, [(byte)card.trade, (byte)card.offer, (byte)card.stage, card.readyAt > 0 ? (byte)1 : (byte)0]);
         else StepVillageJob(card);
     }

@@ -54,6 +54,15 @@ sealed unsafe class GlDevice : Device
 
     public override bool Supports(Shader shader) => shaders.Supports(shader);
 
+    public override bool Take(Texture texture)
+    {
+        var kept = Kept(texture);
+        Gl.ActiveTexture(TextureUnit.Texture0);
+        Gl.BindTexture(TextureTarget.Texture2D, kept.Id);
+        (unit, bound[0]) = (0, kept);
+        return kept.SendPart();
+    }
+
     public override void BeginFrame(int width, int height, double now)
     {
         (Width, Height, time) = (width, height, now);

@@ -2,6 +2,7 @@ using Hobrin;
 using Pelmora.Engine;
 using Pelmora.Net;
 using Pelmora.Presentation;
+using Pelmora.Shell;
 
 namespace Pelmora.Match;
 
@@ -20,7 +21,7 @@ public sealed class LobbyMenuController : Component
     LobbyApiClient api = null!;
     bool refreshing, rematching;
 
-    /// What the status says of a list that didn't come; the next list that does takes it back.
+    /// What the status says of a service that doesn't answer; the next list that comes takes it back.
     string? listFailure;
     int listsMissed;
 
@@ -114,6 +115,8 @@ public sealed class LobbyMenuController : Component
     void OnDisconnected(string reason)
     {
         view.Busy = rematching;
+        // A menu of the match has nothing to say here.
+        if (!view.Visible) PelmoraUI.CloseModal();
         view.Visible = true;
         view.Status = reason;
         if (!refreshing) StartRoutine(FetchRooms(showStatus: false));
@@ -122,7 +125,7 @@ public sealed class LobbyMenuController : Component
     void Fail(string? error)
     {
         view.Busy = false;
-        listFailure = null;
+        listFailure = error == LobbyApiClient.Unavailable ? error : null;
         view.Status = string.IsNullOrEmpty(error) ? "The request failed. Please try again." : error;
     }
 

@@ -122,7 +122,7 @@ public sealed partial class LobbyMenuView
         column.Add(roomList);
         (listed, roomSignature) = (default, "");
         column.Add(roomCode = new("Room code", DirectRoomCode, CodeLength) { SelectsAll = true, TrimsPasted = true });
-        roomCode.Changed += text => DirectRoomCode = text.ToUpperInvariant();
+        roomCode.Changed += text => DirectRoomCode = text.Trim().ToUpperInvariant();
         roomCode.On<KeyDownEvent>(key =>
         {
             if (key.Key is not (Key.Enter or Key.KeypadEnter) || !join.Enabled) return;

@@ -68,14 +68,11 @@ public sealed partial class CooperativeClientUI : Component
         PelmoraUI.Show(chatSheet, chatOpen);
         ShowStatus();
         chat.Tick(chatOpen, owner.Human);
-        if (choosing)
-        {
-            ShowChooser();
-            // Whoever opens the sheet by key goes on by key.
-            if (byKey) content.Tree?.MoveFocus(content, back: false);
-            byKey = false;
-        }
+        if (choosing) ShowChooser();
         else if (opened is not null) ShowTerminal(opened);
+        // Whoever opens a sheet by key goes on by key.
+        if (byKey) hud.Tree?.MoveFocus(chatOpen ? chat.Composer : content, back: false);
+        byKey = false;
         if (owner.Human && !PelmoraUI.InputCaptured && App.Focused && App.Input.Keyboard is { } keyboard) HearKeys(keyboard);
     }
 
@@ -147,7 +144,11 @@ public sealed partial class CooperativeClientUI : Component
             ToggleActions();
             byKey = choosing;
         }
-        if (keyboard.Pressed(Key.T)) ToggleChat();
+        if (keyboard.Pressed(Key.T))
+        {
+            ToggleChat();
+            byKey = chatOpen;
+        }
         if (keyboard.Pressed(Key.Escape) && !PelmoraUI.EscapeTaken) CloseAll();
     }
 

@@ -9,6 +9,7 @@ using Pelmora.Shell;
 namespace Pelmora.Broadcast;
 
 /// A spectator with a real screen, though nobody looks at it.
+[Collection("Screen")]
 public sealed class WatchedScreenTests : IDisposable
 {
     readonly SocialPlay play = new();

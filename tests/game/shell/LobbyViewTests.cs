@@ -27,7 +27,7 @@ public sealed class LobbyViewTests : IDisposable
     {
         var (field, join) = (screen.Find<TextField>("Room code"), screen.Find<Button>("Join by code"));
         screen.App.Do(field.Focus);
-        foreach (var letter in "ab12cd7")
+        foreach (var letter in " ab12cd7")
         {
             Assert.Equal(view.DirectRoomCode.Length == 6, join.Enabled);
             screen.App.Input.Keyboard!.Write($"{letter}");
