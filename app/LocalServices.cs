@@ -90,11 +90,11 @@ static class LocalServices
 
     static async Task<bool> IsOurs(HttpClient http, int port)
     {
+        var build = File.GetLastWriteTimeUtc(library).Ticks.ToString(CultureInfo.InvariantCulture);
         try
         {
-            using var about = JsonDocument.Parse(await http.GetStringAsync($"http://127.0.0.1:{port}/about"));
-            return about.RootElement.GetProperty("program").GetString() == library
-                && about.RootElement.GetProperty("build").GetString() == File.GetLastWriteTimeUtc(library).Ticks.ToString(CultureInfo.InvariantCulture);
+            using var about = JsonDocument.Parse(await http.GetStringAsync($"http://127.0.0.1:{port}/about?build={build}"));
+            return about.RootElement.GetProperty("program").GetString() == library && about.RootElement.GetProperty("build").GetString() == build;
         }
         catch (Exception error) when (error is HttpRequestException or OperationCanceledException or JsonException or InvalidOperationException or KeyNotFoundException) { return false; }
     }

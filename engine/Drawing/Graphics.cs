@@ -1,6 +1,7 @@
 using System.Numerics;
 using Pelmora.Engine.Drawing.Gl;
 using Pelmora.Engine.Platform.Sdl;
+using Pelmora.Engine.Ui;
 using SkiaSharp;
 
 namespace Pelmora.Engine.Drawing;
@@ -21,12 +22,12 @@ public sealed class Graphics
     Material? shadow, enlarging;
     RenderTexture? page;
     int drawnFrame = -1;
-    bool reading, calm, still;
+    bool reading, calm, still, drawnBefore;
     double touchedAt, paintedAt;
     (int, int) paintedFor;
 
-    /// Seconds: so long after the player's last move everything is drawn, so that what he began can run out; then only so often.
-    const double RunningOut = 1.5, Glance = 0.25;
+    /// Seconds: so long after the player's last move everything is drawn, so that what he began can run out.
+    const double RunningOut = 1.5;
 
     /// Dots of a page beyond what a view needs now.
     const int Spare = 64;
@@ -54,7 +55,7 @@ public sealed class Graphics
     public string Pipeline => "none";
     public string RendererName => Device.GetType().Name;
 
-    /// What is shown hardly changes without the player, as in a menu. While he does nothing it is drawn anew a few times a second
+    /// What is shown hardly changes without the player, as in a menu. While he does nothing it is drawn anew twice a second
     /// only; the program goes on listening in every frame.
     public bool Calm
     {
@@ -113,8 +114,8 @@ public sealed class Graphics
         return Device.ReadScreen(part);
     }
 
-    /// Brings a picture that will soon be drawn to the card beforehand: other threads unpack it, and each frame sends a part.
-    /// Its filter must be what it will be then.
+    /// Brings a picture that will soon be drawn to the card beforehand: another thread unpacks it, and each frame sends a part.
+    /// Set its filter first.
     public void Expect(Texture texture)
     {
         if (!HasWindow || texture.OnDevice is not null || expected.Contains(texture)) return;
@@ -174,9 +175,12 @@ public sealed class Graphics
         var now = app.Clock.RealTime;
         if (app.Input.Events.Count > 0) touchedAt = now;
         var window = (app.Window.Width, app.Window.Height);
-        if (calm && window == paintedFor && now - touchedAt > RunningOut && now - paintedAt < Glance) return true;
+        if (calm && window == paintedFor && now - touchedAt > RunningOut && Blinks(now) == Blinks(paintedAt)) return true;
         (paintedAt, paintedFor) = (now, window);
         return false;
+
+        // A caret blinks on, and what has come meanwhile is seen with it.
+        static double Blinks(double time) => Math.Floor(time / TextArea.Blink);
     }
 
     void SendExpected()
@@ -189,6 +193,11 @@ public sealed class Graphics
             expected.RemoveAt(i);
             if (!Device.Take(texture)) expected.Insert(i, texture);
         }
+        if (expected.Count > 0 || drawnBefore) return;
+        // A dot that nobody sees: the frame that draws all these pictures shall not be the first that draws anything.
+        drawnBefore = true;
+        using var dot = new RenderTexture(1, 1);
+        Device.FullScreenPass(app.Resources.Load<Material>("Engine/Sprite")!, dot);
     }
 
     internal void DrawWorld()

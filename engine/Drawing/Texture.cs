@@ -11,6 +11,9 @@ public class Texture : IDisposable
 {
     static readonly byte[] png = [0x89, .. "PNG\r\n"u8, 0x1A, (byte)'\n'];
 
+    /// Not all processors at once: meanwhile they draw, too.
+    static readonly ConcurrentExclusiveSchedulerPair few = new(TaskScheduler.Default, Math.Max(1, Environment.ProcessorCount / 3));
+
     readonly Func<Stream>? file;
     byte[]? pixels;
     Task<Unpacked>? unpacking;
@@ -98,7 +101,7 @@ public class Texture : IDisposable
 
     internal void BeginUnpacking()
     {
-        if (pixels is null && file is not null) unpacking ??= Task.Run(Read);
+        if (pixels is null && file is not null) unpacking ??= Task.Factory.StartNew(Read, default, TaskCreationOptions.None, few.ConcurrentScheduler);
     }
 
     /// The pixels for one passing use: those of a picture file are not kept.

@@ -180,12 +180,15 @@ sealed class CommunicationPanel : IDisposable
             // Who only watches an agent play reads neither its own words nor what was meant for it alone.
             var (head, text) = own is not null
                 ? ($"You · {own.Channel} · player claim · {own.Status}", human ? own.Text : "[Own submitted message]")
-                : ($"{owner.DisplayName(received!.SenderHobrinId)} · {received.ChannelId} · player claim", received.Sensitive && !human ? "[Private task content]" : received.Text);
+                : ($"{NameOf(received!.SenderHobrinId)} · {received.ChannelId} · player claim", received.Sensitive && !human ? "[Private task content]" : received.Text);
             PelmoraUI.Text(head, "muted", message);
             PelmoraUI.Text(text, "message-content", message);
         }
         if (rows.Count == 0) PelmoraUI.Text("No messages yet. Share what you observed; distinguish evidence from suspicion.", "muted", log);
     }
+
+    /// An agent also speaks in the name of its player.
+    string NameOf(string sender) => sender == owner.Self ? "You" : owner.DisplayName(sender);
 
     void ToBottom()
     {

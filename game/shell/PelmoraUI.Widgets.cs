@@ -10,6 +10,9 @@ public sealed partial class PelmoraUI
     /// A world label's upper edge lies so far above the point that it names.
     const float LabelRise = 12, LabelHeight = 16;
 
+    /// Half a figure's width.
+    const float Shoulder = 12;
+
     public static Element Element(string classes, Element? parent) => Into(parent, new Element(classes));
     public static Label Text(string value, string classes, Element? parent) => Into(parent, new Label(value, classes));
 
@@ -48,7 +51,7 @@ public sealed partial class PelmoraUI
         if (!shown && element.Contains(element.Tree?.Focused)) instance?.document.Root.Focus();
     }
 
-    /// Places the label above a point of the world; call it in every frame. Beneath a panel it would be half a word, and so isn't there.
+    /// Places the label above a point of the world; call it in every frame. Where a panel or the window's edge would cut it, it isn't there.
     public static void WorldLabel(Label? label, Vector3 position, float width)
     {
         if (label is null || Ensure() is not { } shell) return;
@@ -56,13 +59,24 @@ public sealed partial class PelmoraUI
         var share = shell.world.Attached && camera is not null ? camera.ToViewport(position) : new(0, 0, -1);
         var seen = share is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 } ? camera!.ToScreen(position) : default;
         var at = screen.ToPanel(new(seen.X, window.Height - seen.Y));
-        var visible = seen != default && !Covered(shell.hud, at) && !Covered(shell.screens, at);
+        var visible = seen != default && at.Y >= LabelRise && !Covered(shell.hud, at) && !Covered(shell.screens, at);
         Show(label, visible);
         if (!visible) return;
         label.Picking = false;
         label.Classes.Add("world-label");
         var style = label.Style;
         (style.Position, style.Width, style.Left, style.Top) = (Position.Absolute, width, at.X - width / 2, at.Y - LabelRise);
+    }
+
+    /// Plates let somebody who walks beneath them shine through; call it in every frame with where he stands and how tall he is.
+    public static void KeepInSight(Vector3 feet, float height)
+    {
+        if (instance is not { } shell || Camera.Main is not { } camera) return;
+        var (low, high) = (camera.ToScreen(feet), camera.ToScreen(feet with { Y = feet.Y + height }));
+        var (from, to) = (shell.document.ToPanel(new(high.X, shell.App.Window.Height - high.Y)), shell.document.ToPanel(new(low.X, shell.App.Window.Height - low.Y)));
+        for (var i = 0; i < shell.hud.Children.Count; i++)
+            if (shell.hud.Children[i] is { WorldRect: var area } plate && plate.Classes.Has("panel"))
+                plate.Classes.Set("crossed", from.X > area.X - Shoulder && from.X < area.EndX + Shoulder && from.Y < area.EndY && to.Y > area.Y);
     }
 
     static bool Covered(Element layer, Vector2 at)

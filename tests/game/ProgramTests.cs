@@ -61,8 +61,8 @@ public class ProgramTests
             relay = new((ushort)port) { Delay = 80, Loss = 0.02 };
             web.Answer = request => request.Path.EndsWith("/join")
                 ? (200, Json.Write(Station.Admission(Station.Claims("Probe", Interlocked.Increment(ref tickets), DateTimeOffset.UtcNow.ToUnixTimeSeconds())))) : (200, "");
-            Server = Start("--dedicated-server", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", "0.10.0",
-                "--protocol-version", "4", "--port", port.ToString(), "--max-players", "8");
+            Server = Start("--dedicated-server", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", Station.Version,
+                "--protocol-version", Station.Protocol, "--port", port.ToString(), "--max-players", "8");
             Until(() => Server.Log.Contains("HOBRIN_READY"));
         }
 

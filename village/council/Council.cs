@@ -256,7 +256,7 @@ public sealed partial class Council(QuarnVillage village)
     {
         EndGathering();
         village.Clock.timeOfDay = HuntStarts;
-        if (CouncilCondemned is not { person: var exile, name: var name })
+        if (CouncilCondemned is not { person: var exile } seat)
         {
             village.Messages.TellRunes("Никого не изгнали · начинается охота");
             return;
@@ -264,7 +264,7 @@ public sealed partial class Council(QuarnVillage village)
         Exile(exile);
         if (exile == (village.Cast.rivalTraveller ?? village.Cast.watchHunter)) village.Watch.EndWatch(Vigil.VillageWins, "На сходе изгнали оборотня");
         else if (CouncilSeats.Count < 4) village.Watch.EndWatch(Vigil.WolfWins, "Оборотень сравнялся с деревней числом голосов");
-        else village.Messages.TellRunes(name + " изгнан со схода · начинается охота");
+        else village.Messages.TellRunes($"{seat.name} {Words.Of(seat.trade, "изгнан")} со схода · начинается охота");
     }
 
     /// Everybody is back where he was, and what was running goes on where it stood.

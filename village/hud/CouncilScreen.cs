@@ -117,7 +117,11 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
             return TryBell(hud, keys, click, w);
         }
         if (phase != councilHudPhase || own != councilHudOwner) Prepare(phase, own);
-        if (Council.PollPhoneLine(widgets.SendCouncilDraft)) return true;
+        if (Council.PollPhoneLine(out var finished))
+        {
+            if (finished) widgets.SendCouncilDraft();
+            return true;
+        }
         if (village.Cast.secondTraveller is not null && (keys?.Pressed(Keys.Companion) == true || click && hud.Points(Identity(w))))
         {
             Council.CloseCouncilDraft();

@@ -79,6 +79,8 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
         ],
     ];
 
+    readonly KeptText<ValueTuple<string>> compass = new();
+    readonly KeptText<int> runes = new();
     int guideLeaf;
 
     bool Touch => kit.MobileTouchActive;
@@ -141,8 +143,8 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
         kit.Bar(x, y + 63, half - 34, 1, FolioRule);
         kit.HudText(x, y + 75, WorkTitles[who.profession], FolioInk);
         kit.HudText(x, y + 96, TradePlaces[who.profession], FolioRust);
-        kit.HudText(x, y + 115, "На компасе · " + VillageView.Bearing(village.Benches.CraftWaypoint - who.feet), FolioInk);
-        kit.HudText(x, y + 144, who.carriesWolfMark ? $"Руны   {who.runeCount}/3" : village.Clock.DayCaption, FolioInk);
+        kit.HudText(x, y + 115, compass.Of(new(VillageView.Bearing(village.Benches.CraftWaypoint - who.feet)), static it => "На компасе · " + it.Item1), FolioInk);
+        kit.HudText(x, y + 144, who.carriesWolfMark ? runes.Of(texts.RunesShown, static it => $"Руны   {it}/3") : village.Clock.DayCaption, FolioInk);
         if (watch.vigil == Vigil.Free)
         {
             kit.DrawWrapped(x, y + 171, Touch ? "У верстака коснитесь знака ремесла." : KeyTexts.OpenTrade, half - 32, FolioInk);

@@ -23,6 +23,9 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
     Traveller Me => village.Cast.Acting;
     double Now => village.App.Clock.RealTime;
 
+    /// How often the room server has moved everybody.
+    public int Steps => serverMotionTick;
+
     /// The way somebody faces who has walked here; none before.
     public Vector2? FaceOf(int id) => Known(id) is { placed: true } gait && gait.face != Vector2.Zero ? gait.face : null;
 

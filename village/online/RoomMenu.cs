@@ -156,7 +156,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         ref var value = ref Value(writingField);
         if (writingField == LobbyField.Code)
         {
-            letter = char.ToUpperInvariant(letter);
+            letter = Keyboard.Latin(char.ToUpperInvariant(letter));
             if (value.Length < CodeLength && letter is >= 'A' and <= 'Z' or >= '2' and <= '9') value += letter;
         }
         else if (value.Length < (writingField == LobbyField.Name ? LongestName : LongestRoom) && Kit.Knows(letter)) value += letter;

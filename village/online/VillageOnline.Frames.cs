@@ -17,6 +17,7 @@ public sealed partial class VillageOnline
         if (Resting) AdvanceVillage(time, dt);
         village.Patrols.ConsiderPatrolNight(time);
         village.Market.UpdateMarketDay();
+        var walked = movement.Steps;
         movement.NetStepMovement(dt, acceptLocalKeys: false);
         // A gathering of the guards may just have begun.
         if (Resting)
@@ -28,7 +29,8 @@ public sealed partial class VillageOnline
                 if (!village.Conditions.CanHold(person)) village.Satchels.Owner(person).bag.Stow();
             }
             village.Patrols.StepPatrols(time, dt);
-            village.Effects.UpdateItemEffects(time);
+            // Between two steps nobody has walked into anything.
+            if (movement.Steps != walked) village.Effects.UpdateItemEffects(time);
             village.Watch.CheckWatchVictory();
         }
         if (village.Watch.Finished) session.SetRoundStarted(false);

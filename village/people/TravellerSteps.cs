@@ -70,7 +70,7 @@ public sealed class TravellerSteps(QuarnVillage village)
     public bool Rescue(double time)
     {
         if (Who.ChangingShape || (!village.PlainView && !village.Conditions.TryRescueNearby())) return false;
-        Begin("Rescue", time);
+        Begin(Who.wolfForm ? "Idle" + Who.heading : "Rescue", time);
         return true;
     }
 

@@ -191,7 +191,7 @@ public sealed class VillageJobs
         village.Satchels.AwardCoins(order.wage);
         village.Satchels.AwardItem(order.reward, 1);
         village.Watch.RecordWatchFieldOrder();
-        village.Messages.TellRunes($"{order.title} · +{order.wage} монет");
+        village.Messages.TellRunes($"{order.title} · +{order.wage} {Words.Count(order.wage, "монета", "монеты", "монет")}");
     }
 
     public void VillageJobsAtDawn()

@@ -19,7 +19,7 @@ public sealed class LobbyMenuController : Component
     MatchSession session = null!;
     Network network = null!;
     LobbyApiClient api = null!;
-    bool refreshing, rematching;
+    bool refreshing, rematching, rehearsed;
 
     /// What the status says of a service that doesn't answer; the next list that comes takes it back.
     string? listFailure;
@@ -149,6 +149,7 @@ public sealed class LobbyMenuController : Component
                     view.Rooms = list.lobbies ?? [];
                     if (!view.Busy && (showStatus || view.Status == LobbyMenuView.FetchingRooms || view.Status == listFailure)) view.Status = Welcome;
                     listsMissed = 0;
+                    if (!rehearsed && App.HasGraphics && !App.Batch) StartRoutine(Rehearse());
                 },
                 failure =>
                 {
@@ -158,6 +159,15 @@ public sealed class LobbyMenuController : Component
                 }));
         }
         finally { refreshing = false; }
+    }
+
+    /// Makes ready what a click and a match need, once there is nothing left that a player waits for.
+    IEnumerator<IWait> Rehearse()
+    {
+        rehearsed = true;
+        Rehearsal.Begin();
+        yield return Wait.Seconds(1);
+        App.Audio.Open();
     }
 
     /// The first picture of a match is large; while the room answers it can be unpacked.

@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Text;
+using Pelmora.Agents;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
@@ -122,7 +123,7 @@ public sealed partial class LobbyMenuView
         column.Add(roomList);
         (listed, roomSignature) = (default, "");
         column.Add(roomCode = new("Room code", DirectRoomCode, CodeLength) { SelectsAll = true, TrimsPasted = true });
-        roomCode.Changed += text => DirectRoomCode = text.Trim().ToUpperInvariant();
+        roomCode.Changed += text => DirectRoomCode = string.Concat(text.Trim().ToUpperInvariant().Select(Keyboard.Latin));
         roomCode.On<KeyDownEvent>(key =>
         {
             if (key.Key is not (Key.Enter or Key.KeypadEnter) || !join.Enabled) return;
@@ -207,7 +208,8 @@ public sealed partial class LobbyMenuView
             named = (ConnectedRoom, PlayerName);
             connected.Text = $"ROOM {ConnectedRoom}  ·  {PlayerName}";
         }
-        if (tutorialOffered || PelmoraUI.TutorialWasSeen) return;
+        // Who lets an agent play reads it when he takes the character himself.
+        if (tutorialOffered || PelmoraUI.TutorialWasSeen || App.Scenes.First<HobrinControlController>() is { Mode: HobrinControlMode.Runtime }) return;
         tutorialOffered = true;
         PelmoraUI.Tutorial();
     }

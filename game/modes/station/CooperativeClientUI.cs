@@ -15,6 +15,8 @@ namespace Pelmora.Modes.StationModes;
 /// What the player of a station match sees of the calibration, what is within reach, and the station's chat.
 public sealed partial class CooperativeClientUI : Component
 {
+    const float FigureHeight = 1.1f;
+
     NetworkCooperation owner = null!;
     IncidentClientUI investigation = null!;
     NetworkCharacter character = null!;
@@ -63,6 +65,7 @@ public sealed partial class CooperativeClientUI : Component
         wasHuman = owner.Human;
 
         PelmoraUI.Show(hud, true);
+        PelmoraUI.KeepInSight(character.PresentationPosition, FigureHeight);
         PelmoraUI.Show(toolbar, owner.Human);
         PelmoraUI.Show(sheet, owner.Human && (choosing || opened is not null));
         PelmoraUI.Show(chatSheet, chatOpen);

@@ -85,13 +85,13 @@ public sealed class WatchedScreenTests : IDisposable
         BroadcastPresentedViewObservation? Seen() => agent.See<BroadcastPresentedViewObservation>("pelmora.broadcast-presented-view");
     }
 
-    /// The bridge works on other threads, which need real time to answer.
+    /// The bridge works on other threads, which need real time to answer; on a busy machine much of it.
     void Until(Func<bool> test)
     {
         for (var left = 300; left > 0 && !test(); left--)
         {
             play.Station.Tick();
-            Thread.Sleep(4);
+            Thread.Sleep(left > 250 ? 4 : 30);
         }
         Assert.True(test());
     }

@@ -126,7 +126,7 @@ public sealed class SocialScreenTests : IDisposable
         for (var i = 0; i < 6; i++)
         {
             stage.Press(Key.Tab);
-            Assert.Contains(((Button)stage.Tree.Focused!).Text, (string[])["Messages", "Skip"]);
+            Assert.Contains(((Button)stage.Tree.Focused!).Text, (string[])["Messages", "Skip", "Human ▾"]);
         }
     }
 

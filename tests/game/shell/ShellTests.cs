@@ -162,6 +162,22 @@ public sealed class ShellTests
     }
 
     [Fact]
+    public void PlatesLetWhoeverWalksBeneathThemShineThrough()
+    {
+        using var screen = new Screen();
+        var panel = screen.App.Do(() => PelmoraUI.Panel("Duty", "hud", PelmoraUI.HudLayer));
+        screen.Tick();
+        var area = panel.WorldRect;
+        Assert.Equal((true, false, false), (Crossed(area.X + 10, area.EndY), Crossed(area.EndX + 30, area.EndY), Crossed(area.X + 10, area.EndY + 50)));
+
+        bool Crossed(float x, float y)
+        {
+            screen.App.Do(() => PelmoraUI.KeepInSight(new((x - 640) / 360, (360 - y) / 360, 0), 0.1f));
+            return panel.Classes.Has("crossed");
+        }
+    }
+
+    [Fact]
     public void EachToastStaysForFourSecondsOfItsOwn()
     {
         using var screen = new Screen();
