@@ -215,9 +215,9 @@ public sealed class Graphics
         for (var i = 0; i < cameras.Count; i++)
         {
             var camera = cameras[i];
+            camera.TellRendering();
             Draw(camera);
-            try { camera.TellRendered(); }
-            catch (Exception error) { app.Log.Exception(error); }
+            camera.TellRendered();
         }
     }
 

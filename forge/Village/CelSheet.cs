@@ -61,7 +61,8 @@ sealed class CelSheet(string name)
         Measure();
         return new
         {
-            name, width, height, columns = Columns, frameCount = frames.Count, pivotX = -left, pivotY = -top, covers, surface = (int)surface,
+            name, width, height, columns = Columns, frameCount = frames.Count, pivotX = -left, pivotY = -top, covers, surface = (int)surface, glows = surface > Surface.Walked || frames.Any(frame => frame.Glows),
+            filled = frames.Select(frame => frame.Bounds()).SelectMany(box => (int[])[box.Left - left, box.Top - top, box.Right - left, box.Bottom - top]),
             clips = clips.Select(clip => new { name = clip.Name, start = clip.Start, count = clip.Count, seconds = clip.Seconds }),
         };
     }

@@ -29,14 +29,22 @@ public sealed partial class LobbyMenuView
     (LobbyInfo[]? Rooms, bool Busy, bool ResumeBusy) listed;
     (string Room, string Player) named;
     string roomSignature = "";
-    bool tutorialOffered;
+    bool tutorialOffered, kept;
 
     protected override void OnWake()
     {
         session = SceneObject.Get<MatchSession>();
         observatory = App.Resources.Load<Sprite>("UI/Observatory");
-        // The picture is large: while the window opens it can be unpacked.
-        if (App.HasGraphics && !App.Batch) Task.Run(() => observatory?.Texture.Image);
+        KeepPicture();
+    }
+
+    /// The picture is large: while the window opens it can be unpacked, and in a match nobody needs it.
+    void KeepPicture()
+    {
+        if (kept == Visible || observatory is not { Texture: var picture } || !App.HasGraphics || App.Batch) return;
+        kept = Visible;
+        if (kept) Task.Run(() => picture.Image);
+        else picture.Dispose();
     }
 
     protected override void OnUpdate()
@@ -49,6 +57,7 @@ public sealed partial class LobbyMenuView
         }
         var watching = session is { IsBroadcastObserver: true };
         App.Graphics.Calm = Visible && !Busy && !ResumeBusy;
+        KeepPicture();
         PelmoraUI.Show(root, Visible);
         PelmoraUI.Show(connection, !Visible && !watching);
         if (Visible)
