@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Numerics;
+using System.Runtime.Intrinsics;
 using Pelmora.Engine;
 using Pelmora.Engine.Collision;
 
@@ -15,19 +16,19 @@ static class Core
         Idle(report);
     }
 
-    /// The fog of sight looks in 193 directions. The floor asks every wall by the shortest test there is for upright boxes.
+    /// The fog of sight looks in 193 directions. The floor asks all walls, eight at a time, by the shortest test there is for upright boxes.
     static void LineCasts(Report report)
     {
         const int rays = 193, walls = 200;
         var random = new SeededRandom(3);
         using var app = Quiet();
         var world = app.Collision;
-        var plain = new Area[walls];
+        var plain = new Eight[walls / 8];
         for (var i = 0; i < walls; i++)
         {
             var wall = app.Scenes.Active!.Create("Wall");
             wall.Position = new((float)random.NextDouble() * 25 - 12.5f, (float)random.NextDouble() * 14 - 7, 0);
-            plain[i] = wall.Add<BoxCollider>(box => box.Size = i % 2 == 0 ? new(1.14f, 0.3f) : new(0.3f, 1.14f)).Bounds;
+            plain[i / 8] = plain[i / 8].With(i % 8, wall.Add<BoxCollider>(box => box.Size = i % 2 == 0 ? new(1.14f, 0.3f) : new(0.3f, 1.14f)).Bounds);
         }
         var ends = new Vector2[rays];
         for (var i = 0; i < rays; i++)
@@ -57,15 +58,24 @@ static class Core
         report.Add("line-casts", own, "us", own / other);
     }
 
-    static int Plain(Area[] walls, Vector2 from, Vector2 to)
+    /// The edges of eight walls.
+    readonly record struct Eight(Vector256<float> Left, Vector256<float> Bottom, Vector256<float> Right, Vector256<float> Top)
+    {
+        public Eight With(int number, Area wall) =>
+            new(Left.WithElement(number, wall.Min.X), Bottom.WithElement(number, wall.Min.Y), Right.WithElement(number, wall.Max.X), Top.WithElement(number, wall.Max.Y));
+    }
+
+    static int Plain(Eight[] walls, Vector2 from, Vector2 to)
     {
         var count = 0;
         var way = Vector2.One / (to - from);
-        foreach (var wall in walls)
+        var (x, y, across, up) = (Vector256.Create(from.X), Vector256.Create(from.Y), Vector256.Create(way.X), Vector256.Create(way.Y));
+        foreach (ref readonly var eight in walls.AsSpan())
         {
-            var (one, other) = ((wall.Min - from) * way, (wall.Max - from) * way);
-            var (first, last) = (Vector2.Min(one, other), Vector2.Max(one, other));
-            if (Math.Max(Math.Max(first.X, first.Y), 0) <= Math.Min(Math.Min(last.X, last.Y), 1)) count++;
+            var (left, right, bottom, top) = ((eight.Left - x) * across, (eight.Right - x) * across, (eight.Bottom - y) * up, (eight.Top - y) * up);
+            var first = Vector256.MaxNative(Vector256.MaxNative(Vector256.MinNative(left, right), Vector256.MinNative(bottom, top)), Vector256<float>.Zero);
+            var last = Vector256.MinNative(Vector256.MinNative(Vector256.MaxNative(left, right), Vector256.MaxNative(bottom, top)), Vector256<float>.One);
+            count += BitOperations.PopCount(Vector256.LessThanOrEqual(first, last).ExtractMostSignificantBits());
         }
         return count;
     }
@@ -105,8 +115,7 @@ static class Core
     /// The real program, waiting for something to happen.
     static void Idle(Report report)
     {
-        var program = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "..", "..", "app", Path.GetFileName(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory)), "pelmora"));
-        using var process = Process.Start(program, ["--scene", "Empty", "--batch", "--no-graphics"]);
+        using var process = Process.Start(Server.Program, ["--scene", "Empty", "--batch", "--no-graphics"]);
         try
         {
             Thread.Sleep(3000);

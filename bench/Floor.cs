@@ -27,14 +27,14 @@ sealed unsafe class Floor : IDisposable
         Own();
     }
 
-    /// Milliseconds of processor time for one frame, and how many floors that is.
-    public (double Milliseconds, double Ratio) Measure(Action frame)
+    /// Milliseconds of processor time for one frame, and how many floors that is. What happens `before` each frame does not count.
+    public (double Milliseconds, double Ratio) Measure(Action frame, Action? before = null)
     {
         var (times, ratios) = (new List<double>(), new List<double>());
         for (var round = 0; round < Warm + Rounds; round++)
         {
             Own();
-            var time = Time(frame);
+            var time = Time(frame, before);
             plain.Use();
             var least = Time(() =>
             {
@@ -58,13 +58,24 @@ sealed unsafe class Floor : IDisposable
     void Own() => SDL_GL_MakeCurrent(window, context);
 
     /// Without the waiting at the end, what is still being drawn would count for the other side.
-    double Time(Action frame)
+    double Time(Action frame, Action? before = null)
     {
         plain.Gl.Finish();
-        var before = Environment.CpuUsage.TotalTime;
-        for (var i = 0; i < Frames; i++) frame();
+        var effort = TimeSpan.Zero;
+        var from = Environment.CpuUsage.TotalTime;
+        for (var i = 0; i < Frames; i++)
+        {
+            if (before is not null)
+            {
+                plain.Gl.Finish();
+                effort += Environment.CpuUsage.TotalTime - from;
+                before();
+                from = Environment.CpuUsage.TotalTime;
+            }
+            frame();
+        }
         plain.Gl.Finish();
-        return (Environment.CpuUsage.TotalTime - before).TotalMilliseconds / Frames;
+        return (effort + Environment.CpuUsage.TotalTime - from).TotalMilliseconds / Frames;
     }
 
     static double Middle(List<double> values) => values.Order().ElementAt(values.Count / 2);

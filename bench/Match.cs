@@ -1,10 +1,8 @@
-using System.Diagnostics;
+using System.Numerics;
+using Pelmora.Engine.Collision;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using Pelmora.Modes.StationModes;
-using SDL;
-using Silk.NET.OpenGL;
-using static SDL.SDL3;
 
 namespace Pelmora.Bench;
 
@@ -51,18 +49,50 @@ static class Match
     {
         // The first seconds would measure the compiler.
         station.Seconds(40);
-        var frames = 60 * 20;
-        var watch = new Stopwatch();
-        for (var frame = 0; frame < frames; frame++)
+        const int seconds = 20;
+        var effort = TimeSpan.Zero;
+        for (var frame = 0; frame < 60 * seconds; frame++)
         {
             if (frame % 30 == 0) Turn(walkers, frame / 30);
             station.Time.Move(1.0 / 60);
-            watch.Start();
+            var before = Environment.CpuUsage.TotalTime;
             station.Server.App.Tick();
-            watch.Stop();
+            effort += Environment.CpuUsage.TotalTime - before;
             foreach (var (client, _) in walkers) client.App.Tick();
         }
-        report.Add(name, watch.Elapsed.TotalSeconds / (frames / 60.0), "share of one core");
+        var least = station.Server.App.Do(() => Least(station, walkers, seconds));
+        report.Add(name, effort.TotalSeconds / seconds, "share of one core", effort / least);
+    }
+
+    /// The least that walking together needs: everybody slides along the walls fifty times a second, and thirty times each hears
+    /// where all are.
+    static TimeSpan Least(Station station, (Side Client, Steering Steering)[] walkers, int seconds)
+    {
+        var world = station.Server.App.Collision;
+        var bodies = walkers.Select(walker => station.Server.Character(walker.Client.Network.LocalClientId)!.SceneObject.Get<CapsuleCollider>()!).ToArray();
+        var (places, speeds, heard) = (new Vector2[bodies.Length], new Vector2[bodies.Length], new Vector2[bodies.Length, bodies.Length]);
+        for (var i = 0; i < bodies.Length; i++) places[i] = new(bodies[i].SceneObject.Position.X, bodies[i].SceneObject.Position.Y);
+        // Once to warm up.
+        Walk(seconds);
+        var before = Environment.CpuUsage.TotalTime;
+        Walk(seconds);
+        return Environment.CpuUsage.TotalTime - before;
+
+        void Walk(int seconds)
+        {
+            for (var step = 0; step < 50 * seconds; step++)
+            {
+                for (var i = 0; i < bodies.Length; i++)
+                {
+                    var (sin, cos) = MathF.SinCos(i * 2.4f + step / 25 * 1.9f);
+                    speeds[i] = new Vector2(cos, sin) * walkers[i].Client.Own!.MaxSpeed;
+                    places[i] = world.Slide(bodies[i], places[i], speeds[i] / 50, ref speeds[i]);
+                }
+                if (step % 5 > 2) continue;
+                for (var to = 0; to < bodies.Length; to++)
+                    for (var i = 0; i < bodies.Length; i++) heard[to, i] = places[i];
+            }
+        }
     }
 
     /// How far the drawn character is from where it should be, in world units.
@@ -120,29 +150,26 @@ static class Match
         }
     }
 
-    /// A whole frame of a client that sees everybody, drawn without a graphics card.
+    /// A whole frame of a client in the hall who sees everybody walk, drawn without a graphics card.
     static void ClientFrame(Report report)
     {
+        const int Width = 1920, Height = 1080;
         using var station = new Station(players: Players);
-        var drawn = station.Join(station.DrawnClient(), "Watcher");
+        var drawn = station.Join(station.DrawnClient("-screen-width", $"{Width}", "-screen-height", $"{Height}"), "Watcher");
         drawn.App.Frame.VerticalSync = false;
         (Side Client, Steering Steering)[] walkers = [.. Enumerable.Range(1, Players - 1).Select(number => Walker(station, number))];
         station.Seconds(1);
-        using var gl = GL.GetApi(name => SDL_GL_GetProcAddress(name));
-        var times = new double[600];
-        for (var frame = 0; frame < times.Length; frame++)
+        using var floor = new Floor(Width, Height);
+        var frame = 0;
+        var (time, ratio) = floor.Measure(drawn.App.Tick, () =>
         {
             if (frame % 30 == 0) Turn(walkers, frame / 30);
+            frame++;
             station.Time.Move(1.0 / 60);
             station.Server.App.Tick();
             foreach (var (client, _) in walkers) client.App.Tick();
-            var began = Stopwatch.GetTimestamp();
-            drawn.App.Tick();
-            gl.Finish();
-            times[frame] = Stopwatch.GetElapsedTime(began).TotalMilliseconds;
-        }
-        Array.Sort(times);
-        report.Add("client-frame", times[times.Length / 2], "ms");
+        });
+        report.Add("client-frame", time, "ms", ratio);
     }
 
     static (Side Client, Steering Steering)[] Walkers(Station station) => [.. Enumerable.Range(0, Players).Select(number => Walker(station, number))];

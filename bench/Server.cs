@@ -11,8 +11,8 @@ static class Server
     const int Cores = 8;
     const double Memory = 24.0 * 1024;
 
-    static readonly string program = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "..", "..", "app",
-        Path.GetFileName(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory)), "pelmora"));
+    /// What players get: the build leaves it compiled ahead in a folder of its own.
+    public static readonly string Program = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../../publish/app/release", OperatingSystem.IsWindows() ? "pelmora.exe" : "pelmora"));
 
     public static void Run(Report report)
     {
@@ -42,13 +42,13 @@ static class Server
             report.Add("start", starts[starts.Count / 2], "ms");
             report.Add("idle", 100 * idle, "% of a core");
             report.Add("memory", memory, "MiB");
-            report.Add("servers", Math.Floor(Math.Min(Cores / 2.0 / idle, Memory / 2 / memory)), "on 8 cores and 24 GiB, half used");
+            report.Add("servers", Math.Floor(Math.Min(Cores / 2.0 / idle, Memory / 2 / memory)), "empty ones, on 8 cores and 24 GiB, half used");
         }
     }
 
     public static Process Start(WebStub web, ushort port = 27777, string mode = MatchSession.Sandbox, int players = 8)
     {
-        var start = new ProcessStartInfo(program,
+        var start = new ProcessStartInfo(Program,
         [
             "--dedicated-server", "--batch", "--no-graphics", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", Station.Version,
             "--protocol-version", Station.Protocol, "--game-mode", mode, "--port", $"{port}", "--max-players", $"{players}",
