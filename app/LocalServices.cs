@@ -90,11 +90,11 @@ static class LocalServices
 
     static async Task<bool> IsOurs(HttpClient http, int port)
     {
+        var build = File.GetLastWriteTimeUtc(library).Ticks.ToString(CultureInfo.InvariantCulture);
         try
         {
-            using var about = JsonDocument.Parse(await http.GetStringAsync($"http://127.0.0.1:{port}/about"));
-            return about.RootElement.GetProperty("program").GetString() == library
-                && about.RootElement.GetProperty("build").GetString() == File.GetLastWriteTimeUtc(library).Ticks.ToString(CultureInfo.InvariantCulture);
+            using var about = JsonDocument.Parse(await http.GetStringAsync($"http://127.0.0.1:{port}/about?build={build}"));
+            return about.RootElement.GetProperty("program").GetString() == library && about.RootElement.GetProperty("build").GetString() == build;
         }
         catch (Exception error) when (error is HttpRequestException or OperationCanceledException or JsonException or InvalidOperationException or KeyNotFoundException) { return false; }
     }
@@ -109,8 +109,9 @@ static class LocalServices
     /// It serves others, too, and so outlives this program.
     static bool Start(int port, App app)
     {
+        var game = Path.Combine(AppContext.BaseDirectory, OperatingSystem.IsWindows() ? "pelmora.exe" : "pelmora");
         var start = new ProcessStartInfo(program,
-            ["--port", port.ToString(CultureInfo.InvariantCulture), "--game", Path.Combine(AppContext.BaseDirectory, OperatingSystem.IsWindows() ? "pelmora.exe" : "pelmora"), "--log", Path.Combine(app.DataFolder, "local.log")])
+            ["--port", port.ToString(CultureInfo.InvariantCulture), "--game", game, "--log", Path.Combine(app.DataFolder, "local.log")])
         { CreateNoWindow = true, RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true };
         // What is for this game's agent or spectator is for nobody else.
         foreach (var name in (string[])["HOBRIN_BRIDGE_TOKEN", "HOBRIN_OBSERVER_TICKET", "HOBRIN_OBSERVER_ADMISSION"]) start.Environment.Remove(name);

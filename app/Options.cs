@@ -8,6 +8,16 @@ static class Options
 {
     public const int ExitCode = 2;
 
+    public const string Usage = """
+        pelmora [--scene NAME] [--data DIR] [--api-url URL] [-screen-width N] [-screen-height N] [-screen-fullscreen 0|1]
+            plays: from the lobby, or from a scene such as QuarnFlatVillage, the village
+        pelmora --dedicated-server --match-id ID --room-code CODE --port N --max-players N --game-version V --protocol-version V [--game-mode NAME]
+            serves one match, without a display; a platform on this machine starts it
+        local/pelmora-local --help
+            tells of that platform, of spectators and of software agents to play with
+        Preferences are kept in DIR.
+        """;
+
     /// What a person can mend, as a sentence; none when all is well.
     public static string? Fault(Arguments arguments)
     {

@@ -13,7 +13,9 @@ namespace Pelmora.Bench;
 static class Agents
 {
     const int Players = 6, Frames = 5000, Warm = 2000, Rounds = 3;
-    static readonly TimeSpan Settling = TimeSpan.FromSeconds(3), Measured = TimeSpan.FromSeconds(8);
+
+    /// In its first seconds a game mostly compiles what it runs. The script walks for 16 seconds.
+    static readonly TimeSpan Settling = TimeSpan.FromSeconds(7), Measured = TimeSpan.FromSeconds(8);
 
     public static void Run(Report report)
     {
@@ -151,6 +153,7 @@ static class Agents
         {
             var start = new ProcessStartInfo(program, options) { RedirectStandardOutput = true };
             start.Environment["HOBRIN_BRIDGE_TOKEN"] = Token;
+            start.Environment["DOTNET_TieredPGO"] = "0";        // as the crew's games
             return Process.Start(start)!;
         }
 

@@ -3,7 +3,6 @@ using System.Security.Cryptography;
 using Pelmora.Engine;
 using Pelmora.Engine.Input;
 using Pelmora.Hamlet;
-using static SDL.SDL3;
 
 namespace Pelmora.Bench;
 
@@ -16,7 +15,6 @@ static class Hamlet
 
     public static void Run(Report report)
     {
-        if (Environment.GetEnvironmentVariable("SDL_VIDEO_DRIVER") is null) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         Build(report);
 
         using var app = Open("-screen-width", $"{Width}", "-screen-height", $"{Height}");

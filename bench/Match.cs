@@ -123,7 +123,6 @@ static class Match
     /// A whole frame of a client that sees everybody, drawn without a graphics card.
     static void ClientFrame(Report report)
     {
-        SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         using var station = new Station(players: Players);
         var drawn = station.Join(station.DrawnClient(), "Watcher");
         drawn.App.Frame.VerticalSync = false;

@@ -20,7 +20,6 @@ static class Picture
 
     public static void Run(Report report)
     {
-        WithoutDisplay();
         Frames(report);
         SocialFrame.Run(report);
         FirstFrames(report);
@@ -29,7 +28,6 @@ static class Picture
     /// For a process of its own, which says when its first frame has been shown.
     public static int First(string what)
     {
-        WithoutDisplay();
         if (what == "plain")
         {
             var window = new PlainWindow(Width, Height);
@@ -51,11 +49,6 @@ static class Picture
         }
         Console.WriteLine("shown");
         return 0;
-    }
-
-    static void WithoutDisplay()
-    {
-        if (Environment.GetEnvironmentVariable("SDL_VIDEO_DRIVER") is null) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
     }
 
     static unsafe void Frames(Report report)

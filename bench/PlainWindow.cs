@@ -122,7 +122,12 @@ sealed unsafe class PlainWindow : IDisposable
         skia.Flush();
     }
 
-    public void Show() => SDL_GL_SwapWindow(window);
+    /// Waits for the picture, as the game's own window does without a display.
+    public void Show()
+    {
+        SDL_GL_SwapWindow(window);
+        Gl.Finish();
+    }
 
     public void Dispose()
     {

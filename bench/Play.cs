@@ -5,7 +5,6 @@ using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 using Pelmora.Match;
 using Pelmora.Net;
-using static SDL.SDL3;
 
 namespace Pelmora.Bench;
 
@@ -45,7 +44,6 @@ static class Play
     public static int Once(long start)
     {
         AppContext.SetData("APP_CONTEXT_BASE_DIRECTORY", Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../app/release")) + Path.DirectorySeparatorChar);
-        if (Environment.GetEnvironmentVariable("SDL_VIDEO_DRIVER") is null) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         var data = Directory.CreateTempSubdirectory("pelmora-play-");
         using var app = new App(new() { Arguments = ["--data", data.FullName, "-screen-width", "1920", "-screen-height", "1080"] });
         // Who has played before is not shown how.

@@ -50,8 +50,8 @@ static class Server
     {
         var start = new ProcessStartInfo(program,
         [
-            "--dedicated-server", "--batch", "--no-graphics", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", "0.10.0",
-            "--protocol-version", "4", "--game-mode", mode, "--port", $"{port}", "--max-players", $"{players}",
+            "--dedicated-server", "--batch", "--no-graphics", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", Station.Version,
+            "--protocol-version", Station.Protocol, "--game-mode", mode, "--port", $"{port}", "--max-players", $"{players}",
         ]) { RedirectStandardOutput = true };
         start.Environment["HOBRIN_INTERNAL_API_URL"] = web.Url;
         start.Environment["HOBRIN_MATCH_SECRET"] = Convert.ToBase64String(Station.Secret);

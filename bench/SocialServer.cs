@@ -205,7 +205,7 @@ static class SocialServer
             var claims = new ObserverTicketClaims
             {
                 audience = ObserverTicketCodec.Audience, lobbyId = Station.MatchId, broadcastSessionId = number.ToString("x32"), observerId = number.ToString("x32"),
-                gameVersion = "0.10.0", protocolVersion = "4", expiresAt = now + 60, nonce = number.ToString("x32"), connectionGeneration = 1,
+                gameVersion = Station.Version, protocolVersion = Station.Protocol, expiresAt = now + 60, nonce = number.ToString("x32"), connectionGeneration = 1,
             };
             admission.joinTicket = ObserverTicketCodec.Sign(TicketClaims.Write(claims), Station.Secret);
             return claims;

@@ -5,8 +5,6 @@ using Pelmora.Broadcast;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using Pelmora.Modes.Social;
-using SDL;
-using static SDL.SDL3;
 
 namespace Pelmora.Bench;
 
@@ -70,7 +68,6 @@ static class Views
     /// On a resting camera, with a device that draws 60 frames a second. The clock is moved, so a slow machine changes nothing.
     static void Confirmed(Report report)
     {
-        SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         using var station = new Station(MatchSession.Social, 6);
         for (var i = 0; i < 4; i++) station.Joined($"Player {i}");
         var watcher = station.Watch('b', options: ["-screen-width", "800", "-screen-height", "600"]);

@@ -5,7 +5,6 @@ using Hobrin.Presentation;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Village;
-using static SDL.SDL3;
 
 namespace Pelmora.Bench;
 
@@ -20,7 +19,6 @@ static class Village
     public static void Run(Report report)
     {
         Room.Run(report);
-        if (Environment.GetEnvironmentVariable("SDL_VIDEO_DRIVER") is null) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         Compare(report, "build", () => Open("--quarn-server", "--batch", "--no-graphics").Dispose(), Hash, 1);
         using (var server = Open("--quarn-server", "--batch", "--no-graphics"))
         {

@@ -10,4 +10,7 @@ public sealed class AppSetup
 
     /// A phone or tablet: fingers on the screen instead of keys.
     public bool Handheld { get; init; }
+
+    /// Draws without a display, and no window opens.
+    public bool Offscreen { get; init; }
 }

@@ -52,7 +52,7 @@ public sealed class Log
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // A full disk or a closed output costs the log, not the match.
+            // A full disk or a closed output costs the log, not the program.
         }
         if (Environment.CurrentManagedThreadId == thread) Tell(entry);
         else if (Written is not null) fromOthers.Enqueue(entry);

@@ -30,7 +30,7 @@ static class GameProgram
     /// An operation error says why the program can't be started.
     public static Process Start(string path, IReadOnlyList<string> options, IReadOnlyDictionary<string, string> variables, bool redirect)
     {
-        var start = new ProcessStartInfo(path, options) { RedirectStandardOutput = redirect, RedirectStandardError = redirect };
+        var start = new ProcessStartInfo(path, options) { RedirectStandardInput = redirect, RedirectStandardOutput = redirect, RedirectStandardError = redirect };
         foreach (var name in Private) start.Environment.Remove(name);
         foreach (var (name, value) in variables) start.Environment[name] = value;
         try { return Process.Start(start)!; }

@@ -105,7 +105,8 @@ public sealed class LocalService : IAsyncDisposable
     /// Every failure is answered with a code for programs and a sentence for players.
     async Task Answer(HttpContext call, RequestDelegate next)
     {
-        Volatile.Write(ref lastHeard, time.GetTimestamp());
+        // Games of other builds look, too, who is there: they keep no service awake that they don't use.
+        if (call.Request.Path != "/about" || call.Request.Query["build"] == About.Us.Build) Volatile.Write(ref lastHeard, time.GetTimestamp());
         Refusal refusal;
         try
         {

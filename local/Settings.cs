@@ -54,13 +54,13 @@ public sealed record Settings
             {
                 "--port" => settings with { Port = Number(0, ushort.MaxValue) },
                 "--servers" => settings with { Servers = Number(1, 64) },
-                "--game" => settings with { Game = Path.GetFullPath(Value()) },
+                "--game" => settings with { Game = Value() is var file && File.Exists(file) ? Path.GetFullPath(file) : throw new FormatException($"--game names no file: {file}") },
                 "--log" => settings with { Log = Path.GetFullPath(Value()) },
                 "--watch" => settings with { Watch = Value() },
                 "--crew" => settings with { Crew = Value() },
                 "--agent" => settings with { Agent = Value() is var name && LocalAgent.Names.Contains(name) ? name : throw new FormatException($"There is no agent {name}, but {string.Join(", ", LocalAgent.Names)}.") },
                 "--agent-port" => settings with { AgentPort = Number(0, ushort.MaxValue) },
-                _ => throw new FormatException(Usage),
+                _ => throw new FormatException($"There is no option {words[at]}.\n{Usage}"),
             };
 
             string Value() => ++at < words.Count && words[at].Length > 0 ? words[at] : throw new FormatException($"{words[at - 1]} needs a value.");

@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 
 namespace Pelmora.Local;
@@ -24,6 +25,12 @@ static class Spectator
                     // It wants one even when no agent watches.
                     [BridgeToken] = Environment.GetEnvironmentVariable(BridgeToken) is { Length: > 0 } own ? own : RandomNumberGenerator.GetHexString(64, lowercase: true),
                 }, redirect: false);
+            // Ctrl+C reaches the game, too; a termination signal only this program.
+            using var ending = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal =>
+            {
+                signal.Cancel = true;
+                game.Kill();
+            });
             await game.WaitForExitAsync();
             return game.ExitCode;
         }

@@ -39,9 +39,9 @@ public sealed partial class QuarnVillage
         var who = Cast.Acting;
         UpdateView(dt, keys);
         var before = Clock.timeOfDay;
-        Clock.AdvanceDay(dt, skip: Pressed(keys, Key.N));
+        Clock.AdvanceDay(dt, skip: Pressed(keys, Keys.SkipTime));
         Fires.FindNearestTorch(who.feet);
-        if (Pressed(keys, Key.F)) Steps.UseTorch(time);
+        if (Pressed(keys, Keys.Torch)) Steps.UseTorch(time);
         if (VillageClock.DawnBetween(before, Clock.timeOfDay))
         {
             Altars.Renew(time);
@@ -50,7 +50,7 @@ public sealed partial class QuarnVillage
         who.previousFeet = who.feet;
         Steps.MoveTraveller(time, dt, keys);
         UpdateCamera(dt);
-        UpdateNightSky(dt, time, preview: Pressed(keys, Key.P));
+        UpdateNightSky(dt, time, preview: Pressed(keys, Keys.SkipWeather));
         Wildlife.UpdateWildlife(who.feet, time, dt);
         Life.UpdateResidents(time, dt);
         Market.UpdateMarketDay();
@@ -100,9 +100,9 @@ public sealed partial class QuarnVillage
         Bats.HandleMonsterInput(own);
 
         var before = Clock.timeOfDay;
-        Clock.AdvanceDay(dt, skip: !watching && Pressed(keys, Key.N));
+        Clock.AdvanceDay(dt, skip: !watching && Pressed(keys, Keys.SkipTime));
         Fires.FindNearestTorch(who.feet);
-        if (Pressed(own, Key.F)) Steps.UseTorch(time);
+        if (Pressed(own, Keys.Torch)) Steps.UseTorch(time);
         if (VillageClock.DawnBetween(before, Clock.timeOfDay)) Dawn(time);
 
         who.previousFeet = who.feet;
@@ -113,7 +113,7 @@ public sealed partial class QuarnVillage
         FlatView.Zoom(villageCamera, free && App.Input.Mouse is { } mouse ? mouse.Wheel : 0, dt);
         UpdateCamera(dt);
 
-        UpdateNightSky(dt, time, preview: !watching && Pressed(keys, Key.P));
+        UpdateNightSky(dt, time, preview: !watching && Pressed(keys, Keys.SkipWeather));
         Wildlife.UpdateWildlife(who.feet, time, dt);
         Life.UpdateResidents(time, dt);
         Patrols.StepPatrols(time, dt);

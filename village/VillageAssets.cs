@@ -21,7 +21,12 @@ public sealed class VillageAssets
     public Texture? lightOwners;
     public required IReadOnlyList<Drawing> drawings;
     public Clip? thunderClip;
-    public required Shader inkShader, weatherShader;
+
+    /// How lit the ground is and how its light looks, then the air of a night.
+    public required Shader lightShader, groundLightShader, weatherShader;
+
+    /// They draw the ground, all that is on it, and the air over it.
+    public required Shader groundShader, inkShader, airShader;
 
     public static VillageAssets Load(Resources resources) => new()
     {
@@ -34,8 +39,12 @@ public sealed class VillageAssets
         lightOwners = resources.Load<Texture>(Folder + "lightOwners"),
         drawings = VillageLibrary.Read(resources, Folder, _ => true),
         thunderClip = resources.Load<Clip>(Folder + "thunder"),
-        inkShader = Need<Shader>(resources, "Ink"),
+        lightShader = Need<Shader>(resources, "Light"),
+        groundLightShader = Need<Shader>(resources, "GroundLight"),
+        groundShader = Need<Shader>(resources, "Ground"),
         weatherShader = Need<Shader>(resources, "Weather"),
+        inkShader = Need<Shader>(resources, "Ink"),
+        airShader = Need<Shader>(resources, "Air"),
     };
 
     /// Reads one of the village's lists; who has to mend it is told which one it was.

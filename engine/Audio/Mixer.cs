@@ -40,13 +40,17 @@ public sealed class Mixer
             for (var i = 0; i < samples.Length; i++) samples[i] = heard[(heardAt - samples.Length + i + Remembered) % Remembered];
     }
 
+    /// The first sound does this, too, but a click then waits for it.
+    public void Open()
+    {
+        if (asked) return;
+        asked = true;
+        if (!app.Batch && app.HasGraphics) card = SdlSoundCard.Open(this);
+    }
+
     internal void Play(Voice voice)
     {
-        if (!asked)
-        {
-            asked = true;
-            if (!app.Batch && app.HasGraphics) card = SdlSoundCard.Open(this);
-        }
+        Open();
         if (card is not null) voice.Load();
         Place(voice);
         lock (gate) voices.Add(voice);

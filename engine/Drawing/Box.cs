@@ -8,6 +8,9 @@ public readonly record struct Box(Vector3 Min, Vector3 Max)
     public Vector3 Center => (Min + Max) / 2;
     public Vector3 Size => Max - Min;
 
+    /// Whether both share a place when seen along z.
+    public bool Meets(in Box other) => Min.X <= other.Max.X && Min.Y <= other.Max.Y && other.Min.X <= Max.X && other.Min.Y <= Max.Y;
+
     public static Box Around(ReadOnlySpan<Vector3> points)
     {
         if (points.IsEmpty) return default;

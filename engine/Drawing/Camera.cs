@@ -72,6 +72,9 @@ public sealed class Camera : Component
         }
     }
 
+    /// Raised just before this camera draws: time for pictures that its shaders read.
+    public event Action<Camera>? Rendering;
+
     /// Raised as soon as this camera has drawn, within the frame it belongs to.
     public event Action<Camera>? Rendered;
 
@@ -99,7 +102,14 @@ public sealed class Camera : Component
     internal Dots? Page(int width, int height) =>
         PixelsPerUnit > 0 && Orthographic && Target is null && projection is null && Viewport == new Rect(0, 0, 1, 1) ? Dots.Seen(this, width, height) : null;
 
-    internal void TellRendered() => Rendered?.Invoke(this);
+    internal void TellRendering() => Tell(Rendering);
+    internal void TellRendered() => Tell(Rendered);
+
+    void Tell(Action<Camera>? listeners)
+    {
+        try { listeners?.Invoke(this); }
+        catch (Exception error) { App.Log.Exception(error); }
+    }
 
     Matrix4x4 Derived
     {

@@ -14,6 +14,9 @@ abstract class Device : IDisposable
     public abstract string Kind { get; }
     public abstract bool Supports(Shader shader);
 
+    /// Takes over a part of a new texture. Says whether it was the last.
+    public abstract bool Take(Texture texture);
+
     /// The whole screen becomes black.
     public abstract void BeginFrame(int width, int height, double time);
 

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Pelmora.Engine.Drawing.Gl;
 using Pelmora.Engine.Platform.Sdl;
+using Pelmora.Engine.Ui;
 using SkiaSharp;
 
 namespace Pelmora.Engine.Drawing;
@@ -13,6 +14,7 @@ public sealed class Graphics
     readonly List<Renderer> renderers = [];
     readonly List<Camera> cameras = [];
     readonly List<SpriteAnimator> animators = [];
+    readonly List<Texture> expected = [];
     readonly DrawList list = new();
     readonly GuiPainter painter;
     readonly KeywordSet keywords = new();
@@ -20,15 +22,18 @@ public sealed class Graphics
     Material? shadow, enlarging;
     RenderTexture? page;
     int drawnFrame = -1;
-    bool reading, calm, still;
+    bool reading, calm, still, drawnBefore;
     double touchedAt, paintedAt;
     (int, int) paintedFor;
 
-    /// Seconds: so long after the player's last move everything is drawn, so that what he began can run out; then only so often.
-    const double RunningOut = 1.5, Glance = 0.25;
+    /// Seconds: so long after the player's last move everything is drawn, so that what he began can run out.
+    const double RunningOut = 1.5;
 
     /// Dots of a page beyond what a view needs now.
     const int Spare = 64;
+
+    /// Seconds of a frame for pictures that are only expected.
+    const double Unpacking = 0.003;
 
     /// Milliseconds of a frame that draws nothing.
     const int Nap = 15;
@@ -50,7 +55,7 @@ public sealed class Graphics
     public string Pipeline => "none";
     public string RendererName => Device.GetType().Name;
 
-    /// What is shown hardly changes without the player, as in a menu. While he does nothing it is drawn anew a few times a second
+    /// What is shown hardly changes without the player, as in a menu. While he does nothing it is drawn anew twice a second
     /// only; the program goes on listening in every frame.
     public bool Calm
     {
@@ -109,6 +114,15 @@ public sealed class Graphics
         return Device.ReadScreen(part);
     }
 
+    /// Brings a picture that will soon be drawn to the card beforehand: another thread unpacks it, and each frame sends a part.
+    /// Set its filter first.
+    public void Expect(Texture texture)
+    {
+        if (!HasWindow || texture.OnDevice is not null || expected.Contains(texture)) return;
+        texture.BeginUnpacking();
+        expected.Add(texture);
+    }
+
     /// Fills the screen, or a texture, by one shader.
     public void FullScreenPass(Material material, RenderTexture? target = null) => Device.FullScreenPass(material, target);
 
@@ -161,13 +175,34 @@ public sealed class Graphics
         var now = app.Clock.RealTime;
         if (app.Input.Events.Count > 0) touchedAt = now;
         var window = (app.Window.Width, app.Window.Height);
-        if (calm && window == paintedFor && now - touchedAt > RunningOut && now - paintedAt < Glance) return true;
+        if (calm && window == paintedFor && now - touchedAt > RunningOut && Blinks(now) == Blinks(paintedAt)) return true;
         (paintedAt, paintedFor) = (now, window);
         return false;
+
+        // A caret blinks on, and what has come meanwhile is seen with it.
+        static double Blinks(double time) => Math.Floor(time / TextArea.Blink);
+    }
+
+    void SendExpected()
+    {
+        var end = app.Clock.RealTime + Unpacking;
+        for (var i = 0; i < expected.Count && app.Clock.RealTime < end;)
+        {
+            var texture = expected[i];
+            if (texture.Unpacking) { i++; continue; }
+            expected.RemoveAt(i);
+            if (!Device.Take(texture)) expected.Insert(i, texture);
+        }
+        if (expected.Count > 0 || drawnBefore) return;
+        // A dot that nobody sees: the frame that draws all these pictures shall not be the first that draws anything.
+        drawnBefore = true;
+        using var dot = new RenderTexture(1, 1);
+        Device.FullScreenPass(app.Resources.Load<Material>("Engine/Sprite")!, dot);
     }
 
     internal void DrawWorld()
     {
+        if (expected.Count > 0) SendExpected();
         if (!reading) still = HasWindow && NothingNew();
         if (!Draws) return;
         Device.BeginFrame(app.Window.Width, app.Window.Height, app.Clock.FrameTime);
@@ -180,9 +215,9 @@ public sealed class Graphics
         for (var i = 0; i < cameras.Count; i++)
         {
             var camera = cameras[i];
+            camera.TellRendering();
             Draw(camera);
-            try { camera.TellRendered(); }
-            catch (Exception error) { app.Log.Exception(error); }
+            camera.TellRendered();
         }
     }
 

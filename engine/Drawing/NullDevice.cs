@@ -9,6 +9,7 @@ sealed class NullDevice : Device
     public override string Name => "none";
     public override string Kind => "none";
     public override bool Supports(Shader shader) => true;
+    public override bool Take(Texture texture) => true;
     public override void BeginFrame(int width, int height, double time) { }
     public override void Draw(in CameraView view, ReadOnlySpan<DrawItem> items, Material? instead = null) { }
     public override void Draw(GuiPainter painter) { }

@@ -21,7 +21,7 @@ public sealed class Picture(int width, int height, byte[] pixels)
         Flip(pixels, rows, width * 4, height);
         fixed (byte* first = rows)
         {
-            using var map = new SKPixmap(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Unpremul), (nint)first);
+            using var map = new SKPixmap(Info(width, height), (nint)first);
             // A screen must be written within half a second, so speed counts more than the last tenth of the size.
             using var data = map.Encode(new SKPngEncoderOptions(SKPngEncoderFilterFlags.Sub, 3)) ?? throw new InvalidOperationException($"No PNG of {width} x {height} could be made.");
             return data.ToArray();
@@ -35,19 +35,37 @@ public sealed class Picture(int width, int height, byte[] pixels)
         return Decode(codec);
     }
 
-    internal static unsafe Picture Decode(SKCodec codec)
+    internal static Picture Decode(SKCodec codec)
     {
-        var info = new SKImageInfo(codec.Info.Width, codec.Info.Height, SKColorType.Rgba8888, SKAlphaType.Unpremul);
-        var rows = new byte[info.BytesSize];
+        var pixels = new byte[codec.Info.Width * codec.Info.Height * 4];
+        Read(codec, pixels);
+        return new(codec.Info.Width, codec.Info.Height, pixels);
+    }
+
+    internal static void Read(SKCodec codec, Span<byte> pixels)
+    {
+        ReadRows(codec, pixels);
+        var bytes = codec.Info.Width * 4;
+        var row = new byte[bytes];
+        for (var (low, high) = (0, pixels.Length - bytes); low < high; (low, high) = (low + bytes, high - bytes))
+        {
+            pixels.Slice(low, bytes).CopyTo(row);
+            pixels.Slice(high, bytes).CopyTo(pixels[low..]);
+            row.CopyTo(pixels[high..]);
+        }
+    }
+
+    /// The top row first.
+    internal static unsafe void ReadRows(SKCodec codec, Span<byte> rows)
+    {
         fixed (byte* first = rows)
         {
-            var result = codec.GetPixels(info, (nint)first);
+            var result = codec.GetPixels(Info(codec.Info.Width, codec.Info.Height), (nint)first);
             if (result is not SKCodecResult.Success) throw new InvalidDataException($"The picture is damaged: {result}.");
         }
-        var pixels = new byte[rows.Length];
-        Flip(rows, pixels, info.RowBytes, info.Height);
-        return new(info.Width, info.Height, pixels);
     }
+
+    internal static SKImageInfo Info(int width, int height) => new(width, height, SKColorType.Rgba8888, SKAlphaType.Unpremul);
 
     internal static void Flip(ReadOnlySpan<byte> from, Span<byte> to, int rowBytes, int rows)
     {

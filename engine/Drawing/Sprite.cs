@@ -8,7 +8,8 @@ public sealed class Sprite
     public const float UsualPixelsPerUnit = 32;
 
     /// `rect` counts pixels from the bottom left corner of the texture; `pivot` is a share of the rectangle, from its bottom left corner.
-    public Sprite(Texture texture, Rect rect, Vector2 pivot, float pixelsPerUnit = UsualPixelsPerUnit, string name = "")
+    /// `filled` is the part of the rectangle that is not empty, if somebody knows it: no more is drawn.
+    public Sprite(Texture texture, Rect rect, Vector2 pivot, float pixelsPerUnit = UsualPixelsPerUnit, string name = "", Rect? filled = null)
     {
         if (!(pixelsPerUnit > 0)) throw new ArgumentOutOfRangeException(nameof(pixelsPerUnit));
         Texture = texture;
@@ -16,10 +17,11 @@ public sealed class Sprite
         Pivot = pivot;
         PixelsPerUnit = pixelsPerUnit;
         Name = name;
-        Low = -PivotPixels / pixelsPerUnit;
-        High = Low + new Vector2(rect.Width, rect.Height) / pixelsPerUnit;
-        LowShare = new(rect.X / texture.Width, rect.Y / texture.Height);
-        HighShare = new(rect.EndX / texture.Width, rect.EndY / texture.Height);
+        var drawn = filled ?? rect;
+        Low = (new Vector2(drawn.X - rect.X, drawn.Y - rect.Y) - PivotPixels) / pixelsPerUnit;
+        High = Low + new Vector2(drawn.Width, drawn.Height) / pixelsPerUnit;
+        LowShare = new(drawn.X / texture.Width, drawn.Y / texture.Height);
+        HighShare = new(drawn.EndX / texture.Width, drawn.EndY / texture.Height);
     }
 
     /// The whole texture, standing on its middle.
@@ -35,9 +37,9 @@ public sealed class Sprite
     public Vector2 PivotPixels => Pivot * new Vector2(Rect.Width, Rect.Height);
 
     /// Its size in the world at scale 1.
-    public Vector2 Size => High - Low;
+    public Vector2 Size => new Vector2(Rect.Width, Rect.Height) / PixelsPerUnit;
 
-    /// The corners in the world around the pivot, and in the texture from 0 to 1.
+    /// The corners of what is drawn, in the world around the pivot, and in the texture from 0 to 1.
     internal Vector2 Low { get; }
     internal Vector2 High { get; }
     internal Vector2 LowShare { get; }

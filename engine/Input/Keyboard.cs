@@ -34,6 +34,13 @@ public sealed class Keyboard
     public bool Pressed(Key key) => Knows(key) && pressed[(int)key];
     public bool Released(Key key) => Knows(key) && released[(int)key];
 
+    /// The capital on the same key of an English keyboard. Whoever types a code shouldn't have to think of his Russian layout.
+    public static char Latin(char capital)
+    {
+        const string russian = "ЙЦУКЕНГШЩЗФЫВАПРОЛДЯЧСМИТЬ", english = "QWERTYUIOPASDFGHJKLZXCVBNM";
+        return russian.IndexOf(capital) is >= 0 and var at ? english[at] : capital;
+    }
+
     /// Hands every typed character to `typist` until the result is disposed.
     public IDisposable Type(Action<char> typist)
     {

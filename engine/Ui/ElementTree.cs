@@ -8,9 +8,8 @@ namespace Pelmora.Engine.Ui;
 public sealed partial class ElementTree
 {
     readonly UiPainter painter = new();
-    /// The root has the class "narrow" in a panel less wide than this, "low" in one less high, "high" in one at least so high,
-    /// so that sheets can care for small and large windows.
-    const float Narrow = 900, Low = 660, High = 900;
+    /// The root has the class "narrow" in a panel less wide than this and "low" in one less high, so that sheets can care for small windows.
+    const float Narrow = 900, Low = 660;
 
     StyleSheet? styleSheet;
     Vector2 size = new(1280, 720);
@@ -72,7 +71,6 @@ public sealed partial class ElementTree
         Root.InvalidateLayout();
         Root.Classes.Set("narrow", size.X / scale < Narrow);
         Root.Classes.Set("low", size.Y / scale < Low);
-        Root.Classes.Set("high", size.Y / scale >= High);
     }
 
     /// One pass: what is due by `now` (in seconds) runs, then styles and places are brought up to date.

@@ -11,8 +11,10 @@ static class Flex
     {
         if (!float.IsNaN(e.Box.Natural)) return e.Box.Natural;
         var s = e.Now;
-        return e.Box.Natural = s.Width.Unit == StyleUnit.Pixels ? Limit(s.Width.Value, s.MinWidth, s.MaxWidth)
-            : Limit(Math.Max(e.NaturalWidth(), Across(e, static child => child.Now.FlexBasis.Unit == StyleUnit.Pixels ? child.Now.FlexBasis.Value : Natural(child), false)) + Sides(s), s.MinWidth, s.MaxWidth);
+        var wide = s.Width.Unit == StyleUnit.Pixels ? s.Width.Value : Math.Max(e.NaturalWidth(), Across(e, Wish, wraps: false)) + Sides(s);
+        return e.Box.Natural = Limit(wide, s.MinWidth, s.MaxWidth);
+
+        static float Wish(Element child) => child.Now.FlexBasis.Unit == StyleUnit.Pixels ? child.Now.FlexBasis.Value : Natural(child);
     }
 
     /// The width below which something in it would be cut off.
@@ -163,9 +165,12 @@ static class Flex
         var (s, c) = (e.Now, child.Now);
         var (width, height) = (e.Box.Width - s.BorderLeftWidth - s.BorderRightWidth, e.Box.Height - s.BorderTopWidth - s.BorderBottomWidth);
         float? left = Of(c.Left, width), right = Of(c.Right, width), top = Of(c.Top, height), bottom = Of(c.Bottom, height);
+        // Held at both edges it is stretched between them.
         var room = Math.Max(0, width - (left ?? 0) - (right ?? 0) - Margins(child));
-        var wide = Limit(Of(c.Width, width) ?? (left is not null && right is not null ? room : Math.Min(Natural(child), room)), c.MinWidth, c.MaxWidth, width);
-        var tall = Limit(Of(c.Height, height) ?? (top is not null && bottom is not null ? Math.Max(0, height - top.Value - bottom.Value - c.MarginTop - c.MarginBottom) : HeightAt(child, wide)), c.MinHeight, c.MaxHeight, height);
+        var between = left is not null && right is not null ? room : Math.Min(Natural(child), room);
+        var wide = Limit(Of(c.Width, width) ?? between, c.MinWidth, c.MaxWidth, width);
+        var upright = top is not null && bottom is not null ? Math.Max(0, height - top.Value - bottom.Value - c.MarginTop - c.MarginBottom) : HeightAt(child, wide);
+        var tall = Limit(Of(c.Height, height) ?? upright, c.MinHeight, c.MaxHeight, height);
         // With neither edge given it stands where the parent aligns its children.
         var (row, align) = (s.FlexDirection == FlexDirection.Row, c.AlignSelf == Align.Auto ? s.AlignItems : c.AlignSelf);
         var across = s.PaddingLeft + (row ? 0 : Shift(align, width - s.PaddingLeft - s.PaddingRight - wide - Margins(child)));

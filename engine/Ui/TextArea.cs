@@ -7,7 +7,7 @@ namespace Pelmora.Engine.Ui;
 /// The part of a text field that shows the text, with selection, caret and what an input method is composing.
 sealed class TextArea(TextEditor editor) : Element("field-input")
 {
-    const double Blink = 0.53;
+    internal const double Blink = 0.53;
     const float CaretWidth = 1.5f, Endless = 1e6f;
 
     TextBlock? block;

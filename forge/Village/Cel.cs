@@ -17,6 +17,9 @@ sealed class Cel(int width, int height, int pivotX, int pivotY)
         set { if (Has(x, y)) inks[x + y * width] = value; }
     }
 
+    /// Something in it keeps its colour at night.
+    public bool Glows => inks.Any(Inks.IsGlow);
+
     bool Has(int x, int y) => (uint)x < (uint)width && (uint)y < (uint)height;
 
     /// The part that is drawn on, measured from the pivot; right and bottom lie outside.

@@ -47,10 +47,10 @@ sealed class CelSheet(string name)
         return this;
     }
 
-    public Picture Sheet()
+    public Raster Sheet()
     {
         Measure();
-        var sheet = new Picture(width * Columns, height * ((frames.Count + Columns - 1) / Columns));
+        var sheet = new Raster(width * Columns, height * ((frames.Count + Columns - 1) / Columns));
         for (var i = 0; i < frames.Count; i++) sheet.Draw(frames[i], i % Columns * width - left, i / Columns * height - top);
         return sheet;
     }
@@ -61,7 +61,8 @@ sealed class CelSheet(string name)
         Measure();
         return new
         {
-            name, width, height, columns = Columns, frameCount = frames.Count, pivotX = -left, pivotY = -top, covers, surface = (int)surface,
+            name, width, height, columns = Columns, frameCount = frames.Count, pivotX = -left, pivotY = -top, covers, surface = (int)surface, glows = surface > Surface.Walked || frames.Any(frame => frame.Glows),
+            filled = frames.Select(frame => frame.Bounds()).SelectMany(box => (int[])[box.Left - left, box.Top - top, box.Right - left, box.Bottom - top]),
             clips = clips.Select(clip => new { name = clip.Name, start = clip.Start, count = clip.Count, seconds = clip.Seconds }),
         };
     }

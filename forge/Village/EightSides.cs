@@ -93,7 +93,7 @@ sealed class EightSides : Product
 
     static void WriteSheet(Output output, string name, Cel[] cels, Frame frame)
     {
-        var sheet = new Picture(8 * frame.Width, Math.Max(1, cels.Length / 8 * frame.Height));
+        var sheet = new Raster(8 * frame.Width, Math.Max(1, cels.Length / 8 * frame.Height));
         for (var i = 0; i < cels.Length; i++) sheet.Draw(cels[i], i % 8 * frame.Width - frame.Left, i / 8 * frame.Height - frame.Top);
         using var bitmap = sheet.ToBitmap();
         output.Picture(name + ".png", bitmap);

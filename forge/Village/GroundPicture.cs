@@ -8,7 +8,7 @@ sealed class GroundPicture : Product
     public override void Make(Output output)
     {
         var map = new Map();
-        var picture = new Picture(map.Width, map.Height);
+        var picture = new Raster(map.Width, map.Height);
         picture.Draw(new Ground(map).Paint(0, 0, map.Width, map.Height), 0, 0);
         using var bitmap = picture.ToBitmap();
         output.Picture("QuarnFlat/Village/ground.png", bitmap);

@@ -22,7 +22,7 @@ sealed class Hearth : Product
         foreach (var name in Pockets) Write(output, name, Square(name));
         foreach (var name in (string[])["SalvageBox", "SalvageBoxEmpty"])
         {
-            var chest = new Picture(24, 18);
+            var chest = new Raster(24, 18);
             chest.Draw(Fittings.Chest(name), 12, 16);
             Write(output, name, chest);
         }
@@ -36,7 +36,7 @@ sealed class Hearth : Product
 
     static void WriteFittings(Output output)
     {
-        var parts = new List<(string Name, Picture Picture)>
+        var parts = new List<(string Name, Raster Picture)>
         {
             ("Compass", Plain(Fittings.Compass())), ("Dial", Plain(Fittings.Dial())), ("Belt", Plain(Fittings.Belt())), ("Pocket", Plain(Fittings.Pocket())),
             ("Seal", Plain(Fittings.Seal())), ("Focus", Plain(Fittings.Focus())),
@@ -45,7 +45,7 @@ sealed class Hearth : Product
         parts.Add(("Face6", Plain(Fittings.BeastFace())));
         parts.AddRange(Cut.Select(name => (name, Square(name))));
 
-        var sheet = new Picture(256, 256);
+        var sheet = new Raster(256, 256);
         var cuts = new List<object>();
         var (x, y, row) = (0, 0, 0);
         foreach (var (name, picture) in parts.OrderByDescending(part => part.Picture.Height))
@@ -61,21 +61,21 @@ sealed class Hearth : Product
     }
 
     /// An item in the middle of its 20 x 20.
-    static Picture Square(string name)
+    static Raster Square(string name)
     {
-        var picture = new Picture(20, 20);
+        var picture = new Raster(20, 20);
         picture.Draw(Fittings.Item(name), 10, 10);
         return picture;
     }
 
-    static Picture Plain(Cel cel)
+    static Raster Plain(Cel cel)
     {
-        var picture = new Picture(cel.Width, cel.Height);
+        var picture = new Raster(cel.Width, cel.Height);
         picture.Draw(cel, cel.PivotX, cel.PivotY);
         return picture;
     }
 
-    static void Write(Output output, string name, Picture picture)
+    static void Write(Output output, string name, Raster picture)
     {
         using var bitmap = picture.ToBitmap();
         output.Picture(Folder + name + ".png", bitmap);

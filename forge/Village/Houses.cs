@@ -1,5 +1,5 @@
 using Pelmora.Village;
-using static Pelmora.Forge.Village.Joinery;
+using static Pelmora.Forge.Village.Boards;
 
 namespace Pelmora.Forge.Village;
 

@@ -75,7 +75,11 @@ sealed class Landscape
         var open = new bool[Map.Width * Map.Height];
         Parallel.For(0, Map.Height, y =>
         {
-            for (var x = 0; x < Map.Width; x++) open[x + y * Map.Width] = Math.Min(river.From(x, y).Distance, brooks.Min(brook => brook.From(x, y).Distance + BrookBank)) > Water || fords.Any(ford => Inside(ford, x, y));
+            for (var x = 0; x < Map.Width; x++)
+            {
+                var toWater = Math.Min(river.From(x, y).Distance, brooks.Min(brook => brook.From(x, y).Distance + BrookBank));
+                open[x + y * Map.Width] = toWater > Water || fords.Any(ford => Inside(ford, x, y));
+            }
         });
         foreach (var placement in Placements)
         {

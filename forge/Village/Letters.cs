@@ -31,7 +31,7 @@ sealed class Letters
 
     public int Width(string text) => text.Sum(Width);
 
-    public void Write(Picture picture, int x, int y, string text, uint colour, int zoom = 1)
+    public void Write(Raster picture, int x, int y, string text, uint colour, int zoom = 1)
     {
         foreach (var letter in text)
         {
@@ -44,9 +44,9 @@ sealed class Letters
     }
 
     /// White letters in cells of 16 x 16, sixteen in a row.
-    public Picture Atlas()
+    public Raster Atlas()
     {
-        var atlas = new Picture(256, 16 * ((Alphabet.Length + 15) / 16));
+        var atlas = new Raster(256, 16 * ((Alphabet.Length + 15) / 16));
         for (var i = 0; i < Alphabet.Length; i++) Write(atlas, i % 16 * 16, i / 16 * 16, Alphabet[i..(i + 1)], 0xFFFFFFFF);
         return atlas;
     }

@@ -27,7 +27,7 @@ sealed class MapFiles : Product
             new { step = TrailStep, sites = map.Clearings().Select(each => new { x = each.X, y = each.Y, zone = each.Zone }) }, Readable));
 
         var open = land.Walkable();
-        var paths = new Picture(map.Width, map.Height);
+        var paths = new Raster(map.Width, map.Height);
         for (var i = 0; i < open.Length; i++) paths[i % map.Width, i / map.Width] = open[i] ? 0xFFFFFFFF : 0xFF000000;
         using (var picture = paths.ToBitmap()) output.Picture("QuarnFlat/Village/paths.png", picture);
         output.Bytes("QuarnFlat/Village/hareTrails.bytes", Trails(map, open));
@@ -54,9 +54,9 @@ sealed class MapFiles : Product
     }
 
     /// The glow on the ground round every lamp and window, as the night sky's shader lays it over the map.
-    static Picture Lamplight(Map map, List<(int X, int Y, double Radius)> lights)
+    static Raster Lamplight(Map map, List<(int X, int Y, double Radius)> lights)
     {
-        var picture = new Picture(map.Width / LightScale, map.Height / LightScale);
+        var picture = new Raster(map.Width / LightScale, map.Height / LightScale);
         for (var y = 0; y < picture.Height; y++)
             for (var x = 0; x < picture.Width; x++)
             {
@@ -68,9 +68,9 @@ sealed class MapFiles : Product
     }
 
     /// Red is the number of the light source that lights a place, 0 where none does.
-    static Picture Owners(Map map, List<(int X, int Y, double Radius)> lights)
+    static Raster Owners(Map map, List<(int X, int Y, double Radius)> lights)
     {
-        var picture = new Picture(map.Width / LightScale, map.Height / LightScale);
+        var picture = new Raster(map.Width / LightScale, map.Height / LightScale);
         for (var y = 0; y < picture.Height; y++)
             for (var x = 0; x < picture.Width; x++)
             {

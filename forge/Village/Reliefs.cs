@@ -34,7 +34,7 @@ sealed class Reliefs : Product
         }
         output.Bytes("QuarnFlat/Village/relief.bytes", bytes.ToArray());
 
-        var sheet = new Picture(SheetWidth, nextY + rowHeight);
+        var sheet = new Raster(SheetWidth, nextY + rowHeight);
         foreach (var (paint, x, y) in joinery) sheet.Draw(paint, x + paint.PivotX, y + paint.PivotY);
         using var picture = sheet.ToBitmap();
         output.Picture("QuarnFlat/Village/joinery.png", picture);
@@ -53,7 +53,7 @@ sealed class Reliefs : Product
         foreach (var (paint, corner, right, up) in faces)
         {
             Spot At(int x, int y) => new(corner.X + x * right.X + y * up.X, corner.Y + x * right.Y + y * up.Y, corner.H + x * right.H + y * up.H);
-            var shown = right == Joinery.East && up == Joinery.Up ? RowsShown(picture, paint, corner) : 0;
+            var shown = right == Boards.East && up == Boards.Up ? RowsShown(picture, paint, corner) : 0;
             if (shown > 0) Add(0, shown, (x, y) => (At(x, y).X + width / 2, height - At(x, y).H + At(x, y).Y));
             if (shown == paint.Height) continue;
             var (left, top) = PlaceOf(paint);

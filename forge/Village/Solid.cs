@@ -40,15 +40,15 @@ sealed class Solid
     /// across each other, and the shadow lies on the ground.
     public IEnumerable<(Cel Paint, Spot Corner, Spot Right, Spot Up)> Faces()
     {
-        foreach (var (left, back, right, front) in grounds) yield return (Shadow(left, back, right, front), new(left, front + 4, 0), Joinery.East, Joinery.North);
+        foreach (var (left, back, right, front) in grounds) yield return (Shadow(left, back, right, front), new(left, front + 4, 0), Boards.East, Boards.North);
         foreach (var board in boards)
         {
             var tone = Tone(Screen(board.Right, 0, 1), Screen(board.Up, 0, 1));
             yield return (board.Paint.Dyed(ink => ink.IsGlow() ? ink : ink.Toned(tone)), board.Corner, board.Right, board.Up);
         }
         foreach (var (paint, foot) in rounds)
-            foreach (var right in (Spot[])[Joinery.East, Joinery.West, Joinery.North, Joinery.South])
-                yield return (paint, new(foot.X - right.X * paint.PivotX, foot.Y - right.Y * paint.PivotX, foot.H + paint.PivotY - paint.Height), right, Joinery.Up);
+            foreach (var right in (Spot[])[Boards.East, Boards.West, Boards.North, Boards.South])
+                yield return (paint, new(foot.X - right.X * paint.PivotX, foot.Y - right.Y * paint.PivotX, foot.H + paint.PivotY - paint.Height), right, Boards.Up);
     }
 
     /// The whole thing under the game's camera at one of the eight bearings, or between two.

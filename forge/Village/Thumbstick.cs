@@ -5,9 +5,9 @@ static class Thumbstick
 {
     const uint Ink = 0xFF282127, Base = 0xE630282C, Rim = 0xFF705446, Leather = 0xFF4E3A37, Gold = 0xFFDFAD6B, Sunk = 0xF2282127, Glass = 0x6E282127;
 
-    public static Picture Sheet()
+    public static Raster Sheet()
     {
-        var sheet = new Picture(256, 128);
+        var sheet = new Raster(256, 128);
         Ring(sheet);
         Knob(sheet, 88, 3);
         foreach (var (x, y, w, h, pressed) in new[] { (184, 3, 42, 26, false), (184, 61, 42, 26, true), (125, 3, 57, 42, false), (125, 61, 57, 42, true), (1, 86, 72, 42, false), (76, 86, 72, 42, true) })
@@ -15,7 +15,7 @@ static class Thumbstick
         return sheet;
     }
 
-    static void Plate(Picture sheet, int x, int y, int w, int h, bool pressed)
+    static void Plate(Raster sheet, int x, int y, int w, int h, bool pressed)
     {
         for (var v = 0; v < h; v++)
             for (var u = 0; u < w; u++)
@@ -30,7 +30,7 @@ static class Thumbstick
             }
     }
 
-    static void Ring(Picture sheet)
+    static void Ring(Raster sheet)
     {
         const float middle = 41.5f;
         for (var y = 0; y < 84; y++)
@@ -45,7 +45,7 @@ static class Thumbstick
             }
     }
 
-    static void Knob(Picture sheet, int left, int top)
+    static void Knob(Raster sheet, int left, int top)
     {
         for (var y = 0; y < 35; y++)
             for (var x = 0; x < 32; x++)

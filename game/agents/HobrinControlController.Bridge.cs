@@ -14,7 +14,9 @@ partial class HobrinControlController
         if (bridge is null && endpoint is not null && configurationError is null && Introduced) BeginBridge(endpoint);
         if (bridge is null) return;
         var now = App.Clock.RealTime;
+        var held = adapter!.LossCounts;
         bridge.Pump(now);
+        if (held && !adapter.LossCounts) App.Log.Message($"HOBRIN_CONTROL runtime_lost code={bridge.LastErrorCode}");
         switch (bridge.State)
         {
             case HobrinConnectionState.Error:
@@ -32,7 +34,7 @@ partial class HobrinControlController
                 break;
             case HobrinConnectionState.Connected:
                 (reconnectAttempt, retryScheduled) = (0, false);
-                adapter!.LossCounts = true;
+                adapter.LossCounts = true;
                 NoteCounters(bridge);
                 break;
         }

@@ -1,12 +1,14 @@
 using System.Globalization;
 using Hobrin;
 using Pelmora.Engine;
+using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using Pelmora.Modes.Social;
 using Pelmora.Modes.StationModes;
 using Pelmora.Net;
 using Pelmora.Presentation;
+using Pelmora.Shell;
 
 namespace Pelmora.Agents;
 
@@ -47,6 +49,9 @@ public sealed partial class HobrinControlController : Component
     public Func<IHobrinTransport> Transport { get; set; } = static () => new GrpcHobrinTransport();
 
     public bool HasControlledCharacter => owner is { Exists: true, IsSpawned: true, IsOwner: true };
+
+    /// What covers the whole screen has room for the switch there.
+    internal Element? SwitchPlace => owner?.SceneObject.Get<SocialClientUI>()?.MeetingHead ?? PelmoraUI.HudLayer;
 
     /// The own social match is over: nothing is left to control.
     public bool SocialEnded => IsSocial && Social?.State.Phase == SocialPhase.GameOver;

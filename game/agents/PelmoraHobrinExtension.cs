@@ -10,6 +10,7 @@ sealed class PelmoraHobrinExtension(PelmoraGameAdapter game) : IHobrinExtension
 {
     readonly PelmoraSocialBindings social = new(game);
     readonly PelmoraInvestigationBindings investigation = new(game);
+    RoomMembershipObservation room = new();
     HobrinEventPublisher<RoomChangedEvent>? changed;
     HobrinEventPublisher<StationSignalEvent>? stationSignal;
     HobrinEventPublisher<CalibrationAssignmentEvent>? assignment;
@@ -19,11 +20,10 @@ sealed class PelmoraHobrinExtension(PelmoraGameAdapter game) : IHobrinExtension
 
     public ExtensionPackage Package { get; } = PelmoraExtensionPackage.Create(required: true);
 
-    // The bridge writes every observation down before the game goes on, so the channels' own objects can be read as they are.
+    // The channels replace what they hold and never change it, so an agent's frames can be written from their own objects.
     public void Register(IHobrinExtensionRegistrar registry)
     {
-        registry.RegisterObservation("pelmora.room-membership", "Server-determined room containing this hobrin.",
-            _ => game.Membership is { } membership ? new RoomMembershipObservation { RoomId = membership.CurrentRoomId } : null);
+        registry.RegisterObservation("pelmora.room-membership", "Server-determined room containing this hobrin.", _ => Room());
         changed = registry.RegisterEvent<RoomChangedEvent>("pelmora.room-changed", "Authoritative room membership changed.");
         if (game.IsSocial)
         {
@@ -50,6 +50,13 @@ sealed class PelmoraHobrinExtension(PelmoraGameAdapter game) : IHobrinExtension
 
         void Command<T>(string name, string description) where T : class, IMessage<T>, new() =>
             registry.RegisterCommand<T>("pelmora." + name, description, (_, command) => game.Submit(command), CommandDelivery.Ordered);
+    }
+
+    RoomMembershipObservation? Room()
+    {
+        if (game.Membership is not { CurrentRoomId: var current }) return null;
+        if (room.RoomId != current) room = new() { RoomId = current };
+        return room;
     }
 
     public void Publish(string previous, string current, uint revision) =>

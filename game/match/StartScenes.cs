@@ -50,7 +50,7 @@ public static class StartScenes
 
     static void BuildMatchServer(Scene scene) => Manager(scene).Add<MatchServer>();
 
-    static SceneObject Manager(Scene scene, Action<MatchSession>? prepare = null)
+    internal static SceneObject Manager(Scene scene, Action<MatchSession>? prepare = null)
     {
         var manager = scene.Create("Network");
         manager.Add<Network>(network =>

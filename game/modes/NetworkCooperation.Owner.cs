@@ -14,6 +14,7 @@ partial class NetworkCooperation
     readonly HashSet<string> seen = new(StringComparer.Ordinal);
     readonly Queue<string> seenOrder = [];
     double latencyTotal;
+    readonly Dictionary<string, string> names = [];
     ulong taskStateRevision;
 
     public CommunicationPeersObservation Peers { get; private set; } = new();
@@ -44,17 +45,14 @@ partial class NetworkCooperation
 
     bool TaskActive => TaskState.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
 
-    public string DisplayName(string hobrin)
-    {
-        foreach (var peer in Peers.Peers)
-            if (peer.HobrinId == hobrin) return peer.DisplayName;
-        return hobrin;
-    }
+    /// Also of those who are no peers any more: what they have said is still read.
+    public string DisplayName(string hobrin) => names.GetValueOrDefault(hobrin, hobrin);
 
     void Forget()
     {
         PrivateDiagnostic = null;
         Inbox.Clear();
+        names.Clear();
         seen.Clear();
         seenOrder.Clear();
         taskStateRevision = 0;
@@ -71,7 +69,10 @@ partial class NetworkCooperation
     {
         switch (message)
         {
-            case CommunicationPeersObservation peers: Peers = peers; return;
+            case CommunicationPeersObservation peers:
+                Peers = peers;
+                foreach (var peer in peers.Peers) names[peer.HobrinId] = peer.DisplayName;
+                return;
             case CalibrationTaskStateObservation state: Apply(state); return;
             case CalibrationProgressObservation progress:
                 if (progress.ServerRevision >= Progress.ServerRevision) Progress = progress;

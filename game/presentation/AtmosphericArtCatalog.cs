@@ -52,7 +52,9 @@ public sealed class AtmosphericArtCatalog(App app)
     Material Palette()
     {
         var made = app.Resources.Load<Material>("Art/Crew") ?? throw Missing("Art/Crew");
-        made.Values.Set("_Cloth", Picture("Art/CrewCloth"));
+        var cloth = Picture("Art/CrewCloth");
+        app.Graphics.Expect(cloth);
+        made.Values.Set("_Cloth", cloth);
         return made;
     }
 

@@ -84,6 +84,9 @@ sealed class CommunicationPanel : IDisposable
 
     public Element Root { get; }
 
+    /// Whoever opens the chat by key wants to write here.
+    public Element Composer => composer;
+
     /// Messages that came while nobody saw the panel.
     public int Unread { get; private set; }
 
@@ -174,11 +177,18 @@ sealed class CommunicationPanel : IDisposable
                 message.Classes.Add("portrayed");
                 message.Paint = painter => CrewPortrait.DrawBust(painter, index, BustHeight);
             }
-            PelmoraUI.Text(own is null ? $"{owner.DisplayName(received!.SenderHobrinId)} · {received.ChannelId} · player claim" : $"You · {own.Channel} · player claim · {own.Status}", "muted", message);
-            PelmoraUI.Text(own is not null ? human ? own.Text : "[Own submitted message]" : received!.Sensitive && !human ? "[Private task content]" : received.Text, "message-content", message);
+            // Who only watches an agent play reads neither its own words nor what was meant for it alone.
+            var (head, text) = own is not null
+                ? ($"You · {own.Channel} · player claim · {own.Status}", human ? own.Text : "[Own submitted message]")
+                : ($"{NameOf(received!.SenderHobrinId)} · {received.ChannelId} · player claim", received.Sensitive && !human ? "[Private task content]" : received.Text);
+            PelmoraUI.Text(head, "muted", message);
+            PelmoraUI.Text(text, "message-content", message);
         }
         if (rows.Count == 0) PelmoraUI.Text("No messages yet. Share what you observed; distinguish evidence from suspicion.", "muted", log);
     }
+
+    /// An agent also speaks in the name of its player.
+    string NameOf(string sender) => sender == owner.Self ? "You" : owner.DisplayName(sender);
 
     void ToBottom()
     {
@@ -226,7 +236,9 @@ sealed class CommunicationPanel : IDisposable
     void UpdateSend()
     {
         var bytes = Encoding.UTF8.GetByteCount(composer.Value);
-        send.Enabled = human && bytes is > 0 and <= MostBytes && !string.IsNullOrWhiteSpace(composer.Value) && channel.Index >= 0 && (channel.Value != "direct" || recipients.Contains(chosen));
+        var says = bytes is > 0 and <= MostBytes && !string.IsNullOrWhiteSpace(composer.Value);
+        var reaches = channel.Index >= 0 && (channel.Value != "direct" || recipients.Contains(chosen));
+        send.Enabled = human && says && reaches;
         if (bytes == bytesShown) return;
         bytesShown = bytes;
         receipt.Text = $"{bytes}/{MostBytes} bytes · ⌘/Ctrl+Enter";

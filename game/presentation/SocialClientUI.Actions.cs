@@ -102,10 +102,12 @@ public sealed partial class SocialClientUI
             else if (!emergency.Active && own.Alignment == SocialAlignment.Impostor)
                 Act("Sabotage life support", "danger", "", () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = thing.EntityId });
         foreach (var body in world.Bodies)
-            Act("Report body · " + body.VictimDisplayName, "danger", "report " + body.BodyId, () => new SocialReportBodyCommand { Context = owner.Context(), BodyId = body.BodyId }).Enabled = Near(body);
+            Act("Report body · " + body.VictimDisplayName, "danger", "report " + body.BodyId,
+                () => new SocialReportBodyCommand { Context = owner.Context(), BodyId = body.BodyId }).Enabled = Near(body);
         if (own.Alignment == SocialAlignment.Impostor)
             foreach (var other in world.Hobrins)
-                Act("Eliminate nearby · " + other.DisplayName, "danger", "eliminate " + other.HobrinId, () => new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId }).Enabled = Near(other) && canKill;
+                Act("Eliminate nearby · " + other.DisplayName, "danger", "eliminate " + other.HobrinId,
+                    () => new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId }).Enabled = Near(other) && canKill;
         if (!working) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
     }
 
@@ -118,7 +120,9 @@ public sealed partial class SocialClientUI
             PelmoraUI.Text(TaskTitle(task), "task-name", row);
             PelmoraUI.Text(task.Completed ? "✓ Complete" : TaskInstruction(task), "muted", row);
             row.Classes.Set("done", task.Completed);
-            if (Ready(task)) PelmoraUI.Button("Work at terminal", () => owner.Submit(new SocialWorkTaskCommand { Context = owner.Context(), TaskId = task.TaskId }), "primary", row).Name = "work " + task.TaskId;
+            if (!Ready(task)) continue;
+            var work = PelmoraUI.Button("Work at terminal", () => owner.Submit(new SocialWorkTaskCommand { Context = owner.Context(), TaskId = task.TaskId }), "primary", row);
+            work.Name = "work " + task.TaskId;
         }
         if (!tasks.Any(Ready) && tasks.Any(task => !task.Completed)) PelmoraUI.Text("Approach a terminal to begin work.", "muted", actionList);
 

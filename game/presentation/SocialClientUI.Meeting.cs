@@ -9,7 +9,7 @@ namespace Pelmora.Presentation;
 public sealed partial class SocialClientUI
 {
     readonly Dictionary<string, (Button Button, Label Mark)> ballotChoices = new(StringComparer.Ordinal);
-    Element meetingMain = null!, ballot = null!, candidateGrid = null!, ballotFooter = null!;
+    Element meetingHead = null!, meetingMain = null!, ballot = null!, candidateGrid = null!, ballotFooter = null!;
     ScrollView rosterScroll = null!;
     Label meetingTitle = null!, meetingTime = null!, voteStatus = null!;
     Button meetingMessages = null!, skip = null!, confirm = null!;
@@ -22,14 +22,17 @@ public sealed partial class SocialClientUI
     (SocialMeetingObservation, bool, string?)? shownBallot;
     string summarySignature = "";
 
+    /// The first line of a meeting, which covers all else.
+    public Element? MeetingHead => hud is not null && vm.Meeting ? meetingHead : null;
+
     void BuildMeeting(Element screens)
     {
         meeting = PelmoraUI.Element("panel full-screen meeting-screen", screens);
         meeting.Paint = StarChart.Paint;
-        var head = PelmoraUI.Element("row spaced", meeting);
-        meetingTitle = PelmoraUI.Text("", "heading grow", head);
-        meetingTime = PelmoraUI.Text("", "eyebrow", head);
-        meetingMessages = PelmoraUI.Button("Messages", () => meetingChat = !meetingChat, "quiet", head);
+        meetingHead = PelmoraUI.Element("row spaced", meeting);
+        meetingTitle = PelmoraUI.Text("", "heading grow", meetingHead);
+        meetingTime = PelmoraUI.Text("", "eyebrow", meetingHead);
+        meetingMessages = PelmoraUI.Button("Messages", () => meetingChat = !meetingChat, "quiet", meetingHead);
         var columns = PelmoraUI.Element("meeting-columns", meeting);
         columns.Add(rosterScroll = new("meeting-roster"));
         meetingMain = PelmoraUI.Element("meeting-main", columns);

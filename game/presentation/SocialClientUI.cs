@@ -245,10 +245,10 @@ public sealed partial class SocialClientUI : Component
 
     void HearKeys(Keyboard keyboard)
     {
-        if (keyboard.Pressed(Key.T) && !vm.Meeting)
+        if (keyboard.Pressed(Key.T))
         {
-            (detailsOpen, chatOpen) = (false, !chatOpen);
-            entered = chatOpen ? chatSheet : null;
+            if (!vm.Meeting) (detailsOpen, chatOpen) = (false, !chatOpen);
+            entered = vm.Meeting || chatOpen ? chat.Composer : null;
         }
         if (keyboard.Pressed(Key.E) && vm.Phase == SocialPhase.Exploration)
         {

@@ -16,7 +16,7 @@ public sealed class SpriteSheet
         if (resources.Load<Texture>(path) is not { } picture || resources.Load<string>(path) is not { } text)
             throw new FileNotFoundException($"The pictures {path} are missing. Build the program again.");
         picture.Filter = Filter.Smooth;
-        if (App.Current is { HasGraphics: true, Batch: false }) picture.Prepare();
+        App.Current.Graphics.Expect(picture);
         var listing = Json.Read<Listing>(text);
         foreach (var part in listing.sprites)
             sprites.Add(part.name, new(picture, new(part.x, picture.Height - part.y - part.height, part.width, part.height),

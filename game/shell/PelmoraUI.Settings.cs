@@ -38,16 +38,14 @@ public sealed partial class PelmoraUI
         Switch("Reduced motion", ReducedMotion, on => Change(ReducedMotionKey, on));
 
         var window = App.Current.Window;
-        Switch("Windowed", !window.FullScreen, on =>
+        var windowed = Into(list, new Toggle("Windowed", !window.FullScreen));
+        windowed.Changed += on =>
         {
             window.FullScreen = !on;
             Stored.Set(Windowed, on ? 1 : 0);
             Stored.Save();
-        });
-        var current = NameOf(window.Width, window.Height);
-        // A window that was dragged has a size of its own, and none of the others is chosen yet.
-        var known = sizeNames.Contains(current);
-        var resolution = Into(list, new DropDown("Resolution", known ? sizeNames : [current, .. sizeNames], current));
+        };
+        var resolution = Into(list, new DropDown("Resolution", sizeNames));
         resolution.Changed += name =>
         {
             var chosen = Array.IndexOf(sizeNames, name);
@@ -58,6 +56,8 @@ public sealed partial class PelmoraUI
             Stored.Set(Height, height);
             Stored.Save();
         };
+        instance!.showWindow = ShowWindow;
+        ShowWindow();
         Text("Settings are local. The multiplayer match continues while this menu is open.", "muted", list);
 
         void Volume(string label, string key, float value, float low, float high) =>
@@ -68,6 +68,15 @@ public sealed partial class PelmoraUI
             };
 
         void Switch(string label, bool value, Action<bool> changed) => Into(list, new Toggle(label, value)).Changed += changed;
+
+        // A window that was dragged has a size of its own, and none of the others is chosen yet.
+        void ShowWindow()
+        {
+            var current = NameOf(window.Width, window.Height);
+            resolution.Choices = sizeNames.Contains(current) ? sizeNames : [current, .. sizeNames];
+            resolution.SetSilently(current);
+            windowed.SetSilently(!window.FullScreen);
+        }
 
         static void Change(string key, bool on)
         {
@@ -133,8 +142,8 @@ public sealed partial class PelmoraUI
         document.Scale = (UIScale is >= 0.5f and <= 4 ? UIScale : usual) * Growth(App.Window.Width, App.Window.Height);
     }
 
-    /// In windows beyond the largest that the screens are laid out for, all of it grows along.
-    static float Growth(int width, int height) => Math.Max(1, Math.Min(width / 1920f, height / 1080f));
+    /// In a large window all of it grows along: by a quarter in full HD.
+    static float Growth(int width, int height) => Math.Max(1, Math.Min(width / 1536f, height / 864f));
 
     static string NameOf(int width, int height) => $"{width} × {height}";
 }

@@ -8,7 +8,10 @@ namespace Pelmora.Shell;
 public sealed partial class PelmoraUI
 {
     /// A world label's upper edge lies so far above the point that it names.
-    const float LabelRise = 12;
+    const float LabelRise = 12, LabelHeight = 16;
+
+    /// Half a figure's width.
+    const float Shoulder = 12;
 
     public static Element Element(string classes, Element? parent) => Into(parent, new Element(classes));
     public static Label Text(string value, string classes, Element? parent) => Into(parent, new Label(value, classes));
@@ -48,21 +51,40 @@ public sealed partial class PelmoraUI
         if (!shown && element.Contains(element.Tree?.Focused)) instance?.document.Root.Focus();
     }
 
-    /// Places the label above a point of the world; call it in every frame.
+    /// Places the label above a point of the world; call it in every frame. Where a panel or the window's edge would cut it, it isn't there.
     public static void WorldLabel(Label? label, Vector3 position, float width)
     {
         if (label is null || Ensure() is not { } shell) return;
         var (camera, screen, window) = (Camera.Main, shell.document, shell.App.Window);
         var share = shell.world.Attached && camera is not null ? camera.ToViewport(position) : new(0, 0, -1);
-        var visible = share is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 };
+        var seen = share is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 } ? camera!.ToScreen(position) : default;
+        var at = screen.ToPanel(new(seen.X, window.Height - seen.Y));
+        var visible = seen != default && at.Y >= LabelRise && !Covered(shell.hud, at) && !Covered(shell.screens, at);
         Show(label, visible);
         if (!visible) return;
-        var seen = camera!.ToScreen(position);
-        var at = screen.ToPanel(new(seen.X, window.Height - seen.Y));
         label.Picking = false;
         label.Classes.Add("world-label");
         var style = label.Style;
         (style.Position, style.Width, style.Left, style.Top) = (Position.Absolute, width, at.X - width / 2, at.Y - LabelRise);
+    }
+
+    /// Plates let somebody who walks beneath them shine through; call it in every frame with where he stands and how tall he is.
+    public static void KeepInSight(Vector3 feet, float height)
+    {
+        if (instance is not { } shell || Camera.Main is not { } camera) return;
+        var (low, high) = (camera.ToScreen(feet), camera.ToScreen(feet with { Y = feet.Y + height }));
+        var (from, to) = (shell.document.ToPanel(new(high.X, shell.App.Window.Height - high.Y)), shell.document.ToPanel(new(low.X, shell.App.Window.Height - low.Y)));
+        for (var i = 0; i < shell.hud.Children.Count; i++)
+            if (shell.hud.Children[i] is { WorldRect: var area } plate && plate.Classes.Has("panel"))
+                plate.Classes.Set("crossed", from.X > area.X - Shoulder && from.X < area.EndX + Shoulder && from.Y < area.EndY && to.Y > area.Y);
+    }
+
+    static bool Covered(Element layer, Vector2 at)
+    {
+        for (var i = 0; i < layer.Children.Count; i++)
+            if (layer.Children[i] is { Displayed: true, Picking: true, WorldRect: var area } && at.X > area.X && at.X < area.EndX
+                && at.Y - LabelRise < area.EndY && at.Y - LabelRise + LabelHeight > area.Y) return true;
+        return false;
     }
 
     static T Into<T>(Element? parent, T element) where T : Element

@@ -89,11 +89,15 @@ public sealed partial class PelmoraUI : Component
 
     int changes;
 
+    /// Brings the settings in line with a window that has another size now.
+    Action? showWindow;
+
     protected override void OnUpdate()
     {
         if (scaledFor == (App.Window.Width, App.Window.Height)) return;
         scaledFor = (App.Window.Width, App.Window.Height);
         ApplyScale();
+        showWindow?.Invoke();
     }
 
     protected override void OnDestroy()

@@ -21,6 +21,8 @@ static class Crew
         {
             var lobby = await service.Ask<LobbyInfo>(HttpMethod.Get, "/api/v1/lobbies/", room);
             if (lobby.GameMode != GameMode.SocialDeduction) throw new InvalidOperationException("The agents play social deduction only.");
+            var free = lobby.MaxPlayers - lobby.CurrentPlayers;
+            if (free < Size) throw new InvalidOperationException($"Room {lobby.RoomCode} has {free} free places, and the agents are {Size}.");
             var crew = names.Shuffle().Take(Size).ToArray();
             Console.WriteLine($"{string.Join(", ", crew)} are coming to room {lobby.RoomCode}. They go when the match is over, or with Ctrl+C.");
             var played = await Task.WhenAll(crew.Select(name => Play(settings, service.Address, lobby.RoomCode, name)));
@@ -53,12 +55,18 @@ static class Crew
         {
             await GameProgram.At(settings.Game)(
                 [
-                    "--batch", "--no-graphics", "--control-mode", "hobrin", "--hobrin-endpoint", address, "--api-url", service,
+                    "--batch", "--no-graphics", "--end-with-input", "--control-mode", "hobrin", "--hobrin-endpoint", address, "--api-url", service,
                     "--auto-room", room, "--player-name", name, "--data", folder.FullName, .. settings.GameOptions,
                 ],
-                new Dictionary<string, string> { ["HOBRIN_BRIDGE_TOKEN"] = token }, line => said = line, leave.Token);
+                // For one match it does not pay to compile everything twice.
+                new Dictionary<string, string> { ["HOBRIN_BRIDGE_TOKEN"] = token, ["DOTNET_TieredPGO"] = "0" }, line => said = line, leave.Token);
         }
-        finally { folder.Delete(recursive: true); }
+        finally
+        {
+            // Somebody may have tidied up before; what is left costs nobody the match.
+            try { folder.Delete(recursive: true); }
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException) { }
+        }
         if (!boarded) Console.Error.WriteLine($"{name} has not got into the match. The last word was: {said}");
         return boarded;
     }

@@ -10,7 +10,7 @@ namespace Pelmora.Local;
 /// it saw attacking. As the impostor it only looks busy, and kills whoever is alone with it.
 public sealed partial class SocialPlayer(AgentSession session)
 {
-    const long Debriefing = 15_000;
+    const long Debriefing = 15_000, Chase = 8_000;
 
     /// From the feet, where its own place and the panels' are told, to the middle of the body, where all else is.
     static readonly Vector2 middle = new(0, 0.46f);
@@ -24,7 +24,10 @@ public sealed partial class SocialPlayer(AgentSession session)
     ulong phase;
     long moment;        // in meetings it takes its time, like a person
     string stop = "", suspect = "", found = "";
-    long begins, leaves, ready, strikes;
+
+    /// On the way to it a body can be out of sight.
+    SocialVisibleBody? lying;
+    long begins, leaves, ready, strikes, givesUp;
 
     /// The match's time, as the newest observation has it.
     public long Now { get; private set; }
@@ -56,6 +59,7 @@ public sealed partial class SocialPlayer(AgentSession session)
             phase = match.PhaseRevision;
             moment = Now + Random.Shared.Next(1000, 6000);
             refused.Clear();
+            lying = null;
         }
         if (own.Life != SocialLife.Alive) return;
         switch (match.Phase)
@@ -80,7 +84,13 @@ public sealed partial class SocialPlayer(AgentSession session)
         else if (own.Alignment == SocialAlignment.Impostor)
         {
             if (ready != own.KillReadyAtUnixMs) (ready, strikes) = (own.KillReadyAtUnixMs, own.KillReadyAtUnixMs + Random.Shared.Next((int)match.KillCooldownMs));
-            if (Now < strikes || world.Hobrins is not [var prey]) await Tour();
+            if (Now < strikes || world.Hobrins is not [var prey])
+            {
+                givesUp = Now + Chase;
+                await Tour();
+            }
+            // Something stands between them: another time.
+            else if (Now >= givesUp) strikes = Now + Random.Shared.Next((int)match.KillCooldownMs);
             else if (await Reach(new(prey.X, prey.Y), match.KillDistance))
                 await Ask("kill", "", context => new SocialKillCommand { Context = context, TargetHobrinId = prey.HobrinId });
         }
@@ -89,7 +99,7 @@ public sealed partial class SocialPlayer(AgentSession session)
             if (await Reach(new Vector2(emergency.ApproachX, emergency.ApproachY) + middle))
                 await Ask("repair-emergency", "", context => new SocialRepairEmergencyCommand { Context = context, EmergencyId = emergency.EmergencyId });
         }
-        else if (world.Bodies.FirstOrDefault(lying => !refused.Contains(lying.BodyId)) is { } body)
+        else if ((lying = world.Bodies.Append(lying).FirstOrDefault(each => each is not null && !refused.Contains(each.BodyId))) is { } body)
         {
             found = body.VictimDisplayName;
             if (await Reach(new(body.X, body.Y), match.BodyReportDistance))

@@ -10,6 +10,9 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
 {
     const int LongestRoomName = 48, LongestVersion = 32;
 
+    /// Players don't wait for an answer for longer than ten seconds.
+    static readonly TimeSpan StartWait = TimeSpan.FromSeconds(3);
+
     readonly Lock gate = new();
     readonly Dictionary<string, Lobby> rooms = new(StringComparer.OrdinalIgnoreCase);
     int servers;
@@ -20,12 +23,16 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
         lock (gate) return new([.. rooms.Values.Where(room => room.Status != LobbyStatus.Failed).Select(room => room.Info).OrderByDescending(info => info.CreatedAt, StringComparer.Ordinal)]);
     }
 
-    public LobbyInfo Get(string code)
+    /// Waits a while for a room that is starting: players come in as soon as they can, and need not ask again and again.
+    public async Task<LobbyInfo> Get(string code, CancellationToken gone)
     {
+        Task started;
+        lock (gate) started = Find(code).Started;
+        await Task.WhenAny(started, Task.Delay(StartWait, settings.Time, gone));
         lock (gate) return Find(code).Info;
     }
 
-    /// Answers at once, while the match server is being started. It will report to `service`.
+    /// Begins to start a match server, which will report to `service`.
     public LobbyInfo Create(CreateLobbyBody wish, string service)
     {
         wish = Checked(wish);

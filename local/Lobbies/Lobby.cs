@@ -10,6 +10,7 @@ sealed class Lobby(string roomCode, CreateLobbyBody wish)
 {
     public const string Host = "127.0.0.1";
 
+    readonly TaskCompletionSource started = new(TaskCreationOptions.RunContinuationsAsynchronously);
     readonly string createdAt = DateTime.UtcNow.ToString("o", CultureInfo.InvariantCulture);
 
     public string Id { get; } = Guid.NewGuid().ToString("N");
@@ -23,7 +24,19 @@ sealed class Lobby(string roomCode, CreateLobbyBody wish)
     public byte[] Secret { get; } = RandomNumberGenerator.GetBytes(32);
 
     public int Port { get; set; } = GameProgram.FreeUdpPort();
-    public LobbyStatus Status { get; set; }
+
+    public LobbyStatus Status
+    {
+        get;
+        set
+        {
+            field = value;
+            if (value != LobbyStatus.Starting) started.TrySetResult();
+        }
+    }
+
+    /// Ends when the server is ready, or has failed.
+    public Task Started => started.Task;
     public int CurrentPlayers { get; set; }
     public IReadOnlyList<string> ConnectedHobrinIds { get; set; } = [];
 

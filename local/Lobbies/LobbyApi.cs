@@ -9,8 +9,9 @@ static class LobbyApi
     {
         var players = routes.MapGroup("/api/v1/lobbies");
         players.MapGet("", lobbies.List);
-        players.MapPost("", (HttpContext call, [FromBody] CreateLobbyBody body) => lobbies.Create(body, $"http://{Lobby.Host}:{call.Connection.LocalPort}"));
-        players.MapGet("/{code}", (string code) => lobbies.Get(code));
+        players.MapPost("", (HttpContext call, [FromBody] CreateLobbyBody body) =>
+            lobbies.Get(lobbies.Create(body, $"http://{Lobby.Host}:{call.Connection.LocalPort}").RoomCode, call.RequestAborted));
+        players.MapGet("/{code}", (string code, CancellationToken gone) => lobbies.Get(code, gone));
         players.MapPost("/{code}/join", (string code, [FromBody] JoinLobbyBody body) => lobbies.Join(code, body));
         players.MapPost("/{code}/resume", (string code, [FromBody] ResumeLobbyBody body) => lobbies.Resume(code, body));
 

@@ -16,15 +16,6 @@ public sealed partial class CooperativeAuthority : MatchRules
     OrderedDictionary<string, Participant> hobrins = new(StringComparer.Ordinal);
     ulong rosterRevision;
 
-    public sealed record Participant
-    {
-        public string Id { get; init; } = "";
-        public string Name { get; init; } = "";
-        public string Room { get; init; } = "";
-        public double X { get; init; }
-        public double Y { get; init; }
-    }
-
     /// The policies: which further task ids a sender may attach, a further veto on a message, and who receives on a channel.
     public CooperativeAuthority(string matchId, Func<string, string, bool>? additionalTaskScope = null,
         Func<string, SendMessageCommand, string?>? additionalMessagePolicy = null, Func<string, string, string, bool>? recipientPolicy = null)
@@ -38,15 +29,10 @@ public sealed partial class CooperativeAuthority : MatchRules
 
     public IReadOnlyList<Delivery> Refresh(IEnumerable<Participant> approved, long now)
     {
-        var next = new OrderedDictionary<string, Participant>(StringComparer.Ordinal);
-        foreach (var participant in approved.Take(Limits.Participants + 1))
-            if (!Limits.IsIdentifier(participant.Id) || !next.TryAdd(participant.Id, participant) || next.Count > Limits.Participants)
-                throw new ArgumentException("Approved roster must contain distinct bounded hobrins.");
-
+        var next = Participant.Listed(approved, "Approved roster must contain distinct bounded hobrins.");
         var deliveries = new List<Delivery>();
         Tick(now, deliveries);
-        var changed = next.Count != hobrins.Count
-            || hobrins.Any(known => !next.TryGetValue(known.Key, out var found) || found.Name != known.Value.Name);
+        var changed = !Participant.SamePeople(hobrins, next);
         foreach (var id in hobrins.Keys)
         {
             if (next.ContainsKey(id)) continue;

@@ -44,15 +44,6 @@ public sealed partial class IncidentAuthority : MatchRules
             : string.Create(CultureInfo.InvariantCulture, $"The {what} is {ms} ms; it must be {least} to {most} ms.");
     }
 
-    public sealed record Participant
-    {
-        public string Id { get; init; } = "";
-        public string Name { get; init; } = "";
-        public string Room { get; init; } = "";
-        public double X { get; init; }
-        public double Y { get; init; }
-    }
-
     readonly record struct Terminal(bool Available, double X, double Y, double Radius);
 
     public IncidentAuthority(string matchId, ScenarioConfiguration? configuration = null) : base(matchId, "Expected match GUID.")
@@ -90,14 +81,9 @@ public sealed partial class IncidentAuthority : MatchRules
 
     public IReadOnlyList<Delivery> Refresh(IEnumerable<Participant> approved, long now)
     {
-        var next = new OrderedDictionary<string, Participant>(StringComparer.Ordinal);
-        foreach (var participant in approved.Take(Limits.Participants + 1))
-            if (!Limits.IsIdentifier(participant.Id) || !next.TryAdd(participant.Id, participant) || next.Count > Limits.Participants)
-                throw new ArgumentException("Expected bounded distinct approved hobrins.");
-
+        var next = Participant.Listed(approved, "Expected bounded distinct approved hobrins.");
         var deliveries = new List<Delivery>();
-        var changed = next.Count != hobrins.Count
-            || hobrins.Any(known => !next.TryGetValue(known.Key, out var found) || found.Name != known.Value.Name);
+        var changed = !Participant.SamePeople(hobrins, next);
         foreach (var id in hobrins.Keys)
         {
             if (next.ContainsKey(id)) continue;

@@ -6,7 +6,7 @@ using Hobrin.Protocol.Core.V1;
 namespace Hobrin;
 
 /// Everything that an agent may observe, command and hear about in this game.
-/// It is filled while the bridge client is made and only read afterwards, so it needs no lock.
+/// It is filled while the bridge client is made, and observed by the game's thread only, so it needs no lock.
 public sealed partial class HobrinCapabilityRegistry
 {
     /// How far the runtime's clock may be ahead of the game's.
@@ -14,6 +14,9 @@ public sealed partial class HobrinCapabilityRegistry
 
     readonly SortedList<string, ExtensionPackage> packages = new(StringComparer.Ordinal);
     readonly SortedList<string, Registration> capabilities = new(StringComparer.Ordinal);
+
+    /// How many observations the last frame had.
+    int seen;
 
     public event Action<GameEventEnvelope>? EventPublished;
 
@@ -55,19 +58,13 @@ public sealed partial class HobrinCapabilityRegistry
         Require.Text(entityId, nameof(entityId));
         var context = new ObservationContext(selfHobrinId, entityId, revision);
         var frame = new ObservationFrame { Revision = revision };
+        frame.Observations.Capacity = seen;
         for (var i = 0; i < capabilities.Count; i++)
         {
-            var (definition, capture, _) = capabilities.GetValueAtIndex(i);
-            if (capture?.Invoke(context) is not { } observed) continue;
-            frame.Observations.Add(new ObservationEnvelope
-            {
-                CapabilityId = definition.CapabilityId,
-                ExtensionId = definition.ExtensionId,
-                ExtensionVersion = definition.Version,
-                EntityId = entityId,
-                Payload = new Any { TypeUrl = definition.OutputTypeUrl, Value = observed.ToByteString() },
-            });
+            var capability = capabilities.GetValueAtIndex(i);
+            if (capability.Capture?.Invoke(context) is { } observed) frame.Observations.Add(capability.Write(observed, entityId));
         }
+        seen = frame.Observations.Count;
         return frame;
     }
 
@@ -142,5 +139,24 @@ public sealed partial class HobrinCapabilityRegistry
     sealed record Registration(
         CapabilityDefinition Definition,
         Func<ObservationContext, IMessage?>? Capture = null,
-        Func<CommandContext, Any, CommandOutcome?>? Handle = null);
+        Func<CommandContext, Any, CommandOutcome?>? Handle = null)
+    {
+        IMessage? observed;
+        ObservationEnvelope? written;
+
+        /// Most of what an agent sees stays for many frames: the same object is written down once.
+        public ObservationEnvelope Write(IMessage now, string entityId)
+        {
+            if (written is not null && ReferenceEquals(observed, now) && written.EntityId == entityId) return written;
+            observed = now;
+            return written = new()
+            {
+                CapabilityId = Definition.CapabilityId,
+                ExtensionId = Definition.ExtensionId,
+                ExtensionVersion = Definition.Version,
+                EntityId = entityId,
+                Payload = new() { TypeUrl = Definition.OutputTypeUrl, Value = now.ToByteString() },
+            };
+        }
+    }
 }

@@ -50,6 +50,17 @@ public class ClientSessionTests
         Assert.Equal("Connection was lost. You can reconnect from the lobby.", other.Heard[1]);
     }
 
+    /// A spectator stays to the end, and is not told to come back.
+    [Fact]
+    public void EndedMatchIsNoLostConnection()
+    {
+        using var station = new Station();
+        var client = station.Joined();
+        station.Server.App.Do(() => station.Server.Session.StartRoutine(station.Server.Session.FinishMatch()));
+        station.Until(() => client.Heard.Count > 1);
+        Assert.Equal("The expedition has ended.", client.Heard[1]);
+    }
+
     [Theory]
     [InlineData("", 7777)]
     [InlineData("ticket", 0)]

@@ -61,8 +61,8 @@ public class LobbyTests
         Assert.Equal(
         [
             ("GET", "/api/v1/lobbies/AB%2F12%20D", "", null),
-            ("POST", "/api/v1/lobbies", """{"displayName":"Night","gameVersion":"0.10.0","protocolVersion":"4","gameMode":"SocialDeduction","maxPlayers":6}""", "application/json"),
-            ("POST", "/api/v1/lobbies/K7Q2MD/join", """{"playerName":"Ada","gameVersion":"0.10.0","protocolVersion":"4"}""", "application/json"),
+            ("POST", "/api/v1/lobbies", $$"""{"displayName":"Night","gameVersion":"{{Station.Version}}","protocolVersion":"{{Station.Protocol}}","gameMode":"SocialDeduction","maxPlayers":6}""", "application/json"),
+            ("POST", "/api/v1/lobbies/K7Q2MD/join", $$"""{"playerName":"Ada","gameVersion":"{{Station.Version}}","protocolVersion":"{{Station.Protocol}}"}""", "application/json"),
         ], station.Web.Requests.Where(request => !request.Path.StartsWith("/internal") && request.Path + request.Method != "/api/v1/lobbiesGET")
             .Select(request => (request.Method, request.Path, request.Body, request.ContentType)));
         Assert.Equal("ResumeLobbyBody [private]", $"{new ResumeLobbyBody { resumeCredential = "ar1.x" }}");
@@ -93,6 +93,9 @@ public class LobbyTests
         station.Until(() => view.Rooms.Length == 1);
         Assert.Equal("Disconnected from the room.", view.Status);
     }
+
+    [Fact]
+    public void TheFirstMatchIsRehearsed() => Assert.True(Rehearsal.Play());
 
     [Theory]
     [InlineData("A", "K7Q2MD", "Use 2–24 letters, numbers, spaces, dots, underscores or hyphens for your name.")]
@@ -136,7 +139,12 @@ public class LobbyTests
         using var station = new Station();
         var away = true;
         station.Web.Answer = request => request.Path.StartsWith("/internal") ? (200, "") : away ? (503, "") : (200, "{}");
-        var (_, view, _) = Lobby(station);
+        var (client, view, menu) = Lobby(station);
+        station.Until(() => view.Status == NoNetwork);
+        away = false;
+        station.Until(() => view.Status.StartsWith("Choose an expedition"));
+        away = true;
+        client.App.Do(menu.Create);
         station.Until(() => view.Status == NoNetwork);
         away = false;
         station.Until(() => view.Status.StartsWith("Choose an expedition"));

@@ -28,7 +28,8 @@ public class MatchServerTests
         using var station = new Station(instead: new() { [name] = value }, start: false);
         station.Tick(2);
         Assert.Equal(2, station.Server.App.ExitCode);
-        Assert.Equal(BadConfiguration + "\n", station.Server.Log);
+        Assert.StartsWith(BadConfiguration + "\n", station.Server.Log);
+        Assert.Contains(name, station.Server.Log);
         Assert.False(station.Server.Network.IsListening);
     }
 
@@ -45,7 +46,7 @@ public class MatchServerTests
         station.Tick(2);
         Assert.Equal(complaint is null ? 0 : 2, station.Server.App.ExitCode);
         Assert.Equal(complaint is null, station.Server.Network.IsListening);
-        if (complaint is not null) Assert.Equal(complaint + "\n", station.Server.Log);
+        if (complaint is not null) Assert.StartsWith(complaint + "\n", station.Server.Log);
     }
 
     [Fact]

@@ -30,7 +30,7 @@ public class ProgramTests
     {
         using var server = new Running(["--dedicated-server"], []);
         Assert.Equal(2, server.WaitForEnd());
-        Assert.Equal("HOBRIN: invalid dedicated server configuration.", server.Log.Trim());
+        Assert.StartsWith("HOBRIN: invalid dedicated server configuration.", server.Log);
     }
 
     /// The whole self-test in real time. It measures how fast things answer, so it wants a quiet machine: ask for it by name.
@@ -61,8 +61,8 @@ public class ProgramTests
             relay = new((ushort)port) { Delay = 80, Loss = 0.02 };
             web.Answer = request => request.Path.EndsWith("/join")
                 ? (200, Json.Write(Station.Admission(Station.Claims("Probe", Interlocked.Increment(ref tickets), DateTimeOffset.UtcNow.ToUnixTimeSeconds())))) : (200, "");
-            Server = Start("--dedicated-server", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", "0.10.0",
-                "--protocol-version", "4", "--port", port.ToString(), "--max-players", "8");
+            Server = Start("--dedicated-server", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", Station.Version,
+                "--protocol-version", Station.Protocol, "--port", port.ToString(), "--max-players", "8");
             Until(() => Server.Log.Contains("HOBRIN_READY"));
         }
 

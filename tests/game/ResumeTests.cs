@@ -161,7 +161,7 @@ public class ResumeTests
         var identity = new ObserverTicketClaims
         {
             audience = ObserverTicketCodec.Audience, lobbyId = Station.MatchId, broadcastSessionId = new('b', 32), observerId = new('c', 32),
-            gameVersion = "0.10.0", protocolVersion = "4", expiresAt = station.Time.UtcMs / 1000 + 60, nonce = new('d', 32), connectionGeneration = 1,
+            gameVersion = Station.Version, protocolVersion = Station.Protocol, expiresAt = station.Time.UtcMs / 1000 + 60, nonce = new('d', 32), connectionGeneration = 1,
         };
         var admission = station.Admission();
         admission.joinTicket = ObserverTicketCodec.Sign(TicketClaims.Write(identity), Station.Secret);

@@ -9,6 +9,7 @@ namespace Pelmora.Match;
 sealed class Station : IDisposable
 {
     public const ushort Port = 7777;
+    public static readonly string Version = new LobbyClientSettings().gameVersion, Protocol = new LobbyClientSettings().protocolVersion;
     public static readonly string MatchId = new('a', 32);
     public static readonly byte[] Secret = [.. Enumerable.Range(1, 32).Select(each => (byte)each)];
 
@@ -21,7 +22,7 @@ sealed class Station : IDisposable
         Medium = new(Time);
         var options = new Dictionary<string, string?>
         {
-            ["--match-id"] = MatchId, ["--room-code"] = "K7Q2MD", ["--game-version"] = "0.10.0", ["--protocol-version"] = "4",
+            ["--match-id"] = MatchId, ["--room-code"] = "K7Q2MD", ["--game-version"] = Version, ["--protocol-version"] = Protocol,
             ["--game-mode"] = mode, ["--port"] = Port.ToString(), ["--max-players"] = players.ToString(),
             ["HOBRIN_INTERNAL_API_URL"] = Web.Url + "/", ["HOBRIN_MATCH_SECRET"] = Convert.ToBase64String(Secret),
         };
@@ -39,7 +40,7 @@ sealed class Station : IDisposable
 
     public static JoinTicketClaims Claims(string name, int number, long now) => new()
     {
-        lobbyId = MatchId, playerName = name, gameVersion = "0.10.0", protocolVersion = "4", expiresAt = now + 60,
+        lobbyId = MatchId, playerName = name, gameVersion = Version, protocolVersion = Protocol, expiresAt = now + 60,
         nonce = number.ToString("x32"), hobrinId = (1000 + number).ToString("x32"), connectionGeneration = 1,
     };
 
@@ -55,7 +56,7 @@ sealed class Station : IDisposable
     public Side Client(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--batch", "--no-graphics", "--api-url", Web.Url, .. arguments],
         new() { ["HOBRIN_BRIDGE_TOKEN"] = new('t', 32) }));
 
-    /// With a window, or what stands for one.
+    /// With a picture, though no window opens.
     public Side DrawnClient(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], []));
 
     /// A client that finds these variables in its environment.
@@ -123,7 +124,7 @@ sealed class Side
         App = new(new()
         {
             Arguments = ["--data", Path.Combine(Path.GetTempPath(), "pelmora-tests-none"), .. arguments],
-            Environment = variables, Time = station.Time, Output = output,
+            Environment = variables, Time = station.Time, Output = output, Offscreen = true,
         });
         StartScenes.Register(App);
         App.Start(scene);

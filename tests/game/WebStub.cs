@@ -5,12 +5,12 @@ using System.Text;
 
 namespace Pelmora.Match;
 
-/// Stands for the platform and the lobby service: answers on loopback as the test says, and remembers what it was asked.
+/// Stands for a service beside the game: answers on loopback as the test says, and remembers what it was asked.
 sealed class WebStub : IDisposable
 {
     readonly HttpListener listener;
 
-    public sealed record Request(string Method, string Path, string Body, string? Secret, string? ContentType);
+    public sealed record Request(string Method, string Path, string Body, string? Secret, string? ContentType, string? Authorization);
 
     public WebStub()
     {
@@ -58,7 +58,7 @@ sealed class WebStub : IDisposable
             catch (Exception closed) when (closed is HttpListenerException or ObjectDisposedException) { return; }
             using var reader = new StreamReader(call.Request.InputStream);
             var request = new Request(call.Request.HttpMethod, call.Request.RawUrl!, await reader.ReadToEndAsync(),
-                call.Request.Headers["X-Hobrin-Match-Secret"], call.Request.ContentType);
+                call.Request.Headers["X-Hobrin-Match-Secret"], call.Request.ContentType, call.Request.Headers["Authorization"]);
             Requests.Enqueue(request);
             if (Answer(request) is not { } answer) continue;
             try

@@ -16,20 +16,25 @@ public class LobbyTests
             await start.Task;
             return await FakeServer.Serve(server);
         });
-        var (status, room) = await platform.Post("/api/v1/lobbies", Platform.Wish(name: " Ночная смена "));
-        var code = Platform.Code((status, room));
-        Assert.Equal((200, "Starting", "Ночная смена", "127.0.0.1", 0, 8), (status, Text("status"), Text("displayName"), Text("publicHost"), Number("currentPlayers"), Number("maxPlayers")));
+        var opening = platform.Post("/api/v1/lobbies", Platform.Wish(name: " Ночная смена "));
+        JsonElement room;
+        while (!(await List()).EnumerateArray().MoveNext()) await Task.Delay(10);
+        room = (await List())[0];
+        var code = Text("roomCode");
+        Assert.Equal(("Starting", "Ночная смена", "127.0.0.1", 0, 8), (Text("status"), Text("displayName"), Text("publicHost"), Number("currentPlayers"), Number("maxPlayers")));
         Assert.Matches("^[A-Z2-9]{6}$", code);
         Assert.Equal("room_starting", Platform.Error((await platform.Post($"/api/v1/lobbies/{code}/join", Platform.Player())).Body));
 
+        // Whoever opens a room hears of it when he can come in.
         start.SetResult();
-        await platform.Until(code, "Ready");
+        (var status, room) = await opening;
+        Assert.Equal((200, code, "Ready"), (status, Text("roomCode"), Text("status")));
         var server = platform.Servers[0];
-        string[] options = ["--dedicated-server", "--batch", "--no-graphics", "--match-id", Text("lobbyId"), "--room-code", code, "--game-version", "0.10.0",
-            "--protocol-version", "4", "--game-mode", "Sandbox", "--port", Number("gamePort").ToString(), "--max-players", "8"];
+        string[] options = ["--dedicated-server", "--batch", "--no-graphics", "--match-id", Text("lobbyId"), "--room-code", code, "--game-version", Platform.Version,
+            "--protocol-version", Platform.Protocol, "--game-mode", "Sandbox", "--port", Number("gamePort").ToString(), "--max-players", "8"];
         Assert.Equal(options, server.Options);
         Assert.Equal((200, ""), await server.Beat(new string('1', 32)));
-        room = (await platform.Get("/api/v1/lobbies")).Body.GetProperty("lobbies")[0];
+        room = (await List())[0];
         Assert.Equal((code, "Running", 1), (Text("roomCode"), Text("status"), Number("currentPlayers")));
         await server.Beat();
         Assert.Equal("Ready", await platform.Status(code));
@@ -38,6 +43,7 @@ public class LobbyTests
         Assert.Equal("room_not_found", await platform.Status(code));
         Assert.Equal(404, (await server.Beat()).Status);
 
+        async Task<JsonElement> List() => (await platform.Get("/api/v1/lobbies")).Body.GetProperty("lobbies");
         string Text(string key) => room.GetProperty(key).GetString()!;
         int Number(string key) => room.GetProperty(key).GetInt32();
     }
@@ -54,7 +60,7 @@ public class LobbyTests
             admission.GetProperty("port").GetInt32().ToString(), admission.GetProperty("gameMode").GetString(), admission.GetProperty("resume").GetBoolean()));
 
         var (first, second) = (Claims(admission, server), Claims(again, server));
-        Assert.True(JoinTicketCodec.ClaimsMatch(first, server.Option("--match-id"), "0.10.0", "4", now));
+        Assert.True(JoinTicketCodec.ClaimsMatch(first, server.Option("--match-id"), Platform.Version, Platform.Protocol, now));
         Assert.Equal("Анна-Мария Ёлкина", first.playerName);
         Assert.NotEqual(first.hobrinId, second.hobrinId);
         Assert.NotEqual(first.nonce, second.nonce);
@@ -69,7 +75,7 @@ public class LobbyTests
         var player = new string('a', 32);
         var credential = new ResumeCredentialClaims
         {
-            matchId = server.Option("--match-id"), hobrinId = player, playerName = "Ada", gameVersion = "0.10.0", protocolVersion = "4",
+            matchId = server.Option("--match-id"), hobrinId = player, playerName = "Ada", gameVersion = Platform.Version, protocolVersion = Platform.Protocol,
             credentialId = new string('c', 32), generation = 7, expiresAt = now + 120,
         };
 
@@ -79,7 +85,7 @@ public class LobbyTests
         var (status, admission) = await Resume(credential, server.Secret);
         var claims = Claims(admission, server);
         Assert.Equal((200, true), (status, admission.GetProperty("resume").GetBoolean()));
-        Assert.True(JoinTicketCodec.ClaimsMatch(claims, server.Option("--match-id"), "0.10.0", "4", now));
+        Assert.True(JoinTicketCodec.ClaimsMatch(claims, server.Option("--match-id"), Platform.Version, Platform.Protocol, now));
         Assert.Equal((player, "Ada", true, 7ul, credential.credentialId), (claims.hobrinId, claims.playerName, claims.resume, claims.resumeGeneration, claims.resumeCredentialId));
 
         Assert.Equal((403, "resume_refused"), Refusal(await Resume(credential, new byte[32])));
@@ -87,7 +93,7 @@ public class LobbyTests
         Assert.Equal((403, "resume_refused"), Refusal(await Resume(credential with { expiresAt = now - 1 }, server.Secret)));
 
         Task<(int, JsonElement Body)> Resume(ResumeCredentialClaims claims, byte[] secret) => platform.Post($"/api/v1/lobbies/{code}/resume",
-            new { resumeCredential = ResumeCredentialCodec.Sign(TicketClaims.Write(claims), secret), gameVersion = "0.10.0", protocolVersion = "4" });
+            new { resumeCredential = ResumeCredentialCodec.Sign(TicketClaims.Write(claims), secret), gameVersion = Platform.Version, protocolVersion = Platform.Protocol });
     }
 
     [Theory]
@@ -116,7 +122,7 @@ public class LobbyTests
         Assert.Equal((404, "room_not_found"), Refusal(await platform.Post("/api/v1/lobbies/AAAAAA/join", Platform.Player())));
         Assert.Equal((400, "invalid_player_name"), Refusal(await platform.Post(join, Platform.Player("a,b"))));
         var (_, other) = await platform.Post(join, Platform.Player(version: "0.9.0"));
-        Assert.Equal("This room plays version 0.10.0 (protocol 4), your game is version 0.9.0 (protocol 4).", other.GetProperty("error").GetProperty("message").GetString());
+        Assert.Equal($"This room plays version {Platform.Version} (protocol {Platform.Protocol}), your game is version 0.9.0 (protocol {Platform.Protocol}).", other.GetProperty("error").GetProperty("message").GetString());
         await platform.Servers[0].Beat(new string('1', 32), new string('2', 32));
         Assert.Equal((409, "room_full"), Refusal(await platform.Post(join, Platform.Player())));
         Assert.Equal((413, "invalid_request"), Refusal(await platform.Post(join, new string('x', 20_000))));

@@ -35,10 +35,12 @@ sealed class Platform : IAsyncDisposable
     public IReadOnlyList<FakeServer> Servers { get; private init; } = [];
     public string Log => File.Exists(log) ? File.ReadAllText(log) : "";
 
-    public static object Wish(string mode = "Sandbox", int places = 8, string name = "Night shift", string version = "0.10.0") =>
-        new { displayName = name, gameVersion = version, protocolVersion = "4", gameMode = mode, maxPlayers = places };
+    public static readonly string Version = new Match.LobbyClientSettings().gameVersion, Protocol = new Match.LobbyClientSettings().protocolVersion;
 
-    public static object Player(string name = "Ada", string version = "0.10.0") => new { playerName = name, gameVersion = version, protocolVersion = "4" };
+    public static object Wish(string mode = "Sandbox", int places = 8, string name = "Night shift", string? version = null) =>
+        new { displayName = name, gameVersion = version ?? Version, protocolVersion = Protocol, gameMode = mode, maxPlayers = places };
+
+    public static object Player(string name = "Ada", string? version = null) => new { playerName = name, gameVersion = version ?? Version, protocolVersion = Protocol };
 
     public async Task<(int Status, JsonElement Body)> Get(string path) => await Read(await web.GetAsync(path));
 

@@ -82,7 +82,7 @@ public class ServerTests
         });
         var code = await platform.Open("SocialDeduction");
         var ticket = (await platform.Post($"/api/v1/lobbies/{code}/join", Platform.Player())).Body.GetProperty("joinTicket").GetString()!;
-        await platform.Post($"/api/v1/lobbies/{code}/resume", new { resumeCredential = ticket, gameVersion = "0.10.0", protocolVersion = "4" });
+        await platform.Post($"/api/v1/lobbies/{code}/resume", new { resumeCredential = ticket, gameVersion = Platform.Version, protocolVersion = Platform.Protocol });
         platform.Servers[0].End.SetResult(1);
         await platform.Until(code, "room_not_found");
         Assert.Equal($"Serving at {platform.Address}\nRoom {code}: HOBRIN_READY\nRoom {code}: its server has ended with code 1.\n", platform.Log);
@@ -104,6 +104,20 @@ public class ServerTests
         while (asked.TotalSeconds < 3 && !quiet.IsCompleted);
         await quiet.WaitAsync(TimeSpan.FromSeconds(20));
         Assert.InRange((watch.Elapsed - asked).TotalSeconds, 1.9, 20);
+    }
+
+    /// Games of another build look every few seconds who serves here.
+    [Fact]
+    public async Task OthersWhoLookAroundDontKeepItAwake()
+    {
+        await using var platform = Platform.With(FakeServer.Serve, new() { Time = new FastTime() });
+        var quiet = platform.Service.Quiet();
+        for (var left = 200; left > 0 && !quiet.IsCompleted; left--)
+        {
+            await platform.Get("/about?build=1");
+            await Task.Delay(50);
+        }
+        Assert.True(quiet.IsCompleted);
     }
 
     [Fact]

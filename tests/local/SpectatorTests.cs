@@ -20,7 +20,7 @@ public sealed class SpectatorTests : IDisposable
         var told = File.ReadAllLines(Path.Combine(folder.FullName, "told"));
         Assert.Equal($"--broadcast-observer --auto-room {room} --api-url {platform.Address} --data x", told[0]);
         Assert.True(ObserverTicketCodec.TryVerify(told[1], server.Secret, out var payload));
-        Assert.True(ObserverTicketCodec.ClaimsMatch(TicketClaims.Read<ObserverTicketClaims>(payload), server.Option("--match-id"), "0.10.0", "4", DateTimeOffset.UtcNow.ToUnixTimeSeconds()));
+        Assert.True(ObserverTicketCodec.ClaimsMatch(TicketClaims.Read<ObserverTicketClaims>(payload), server.Option("--match-id"), Platform.Version, Platform.Protocol, DateTimeOffset.UtcNow.ToUnixTimeSeconds()));
         Assert.Matches("^[!-~]{32,1024}$", told[2]);
     }
 

@@ -108,9 +108,9 @@ public class BuildingTests
     [Fact]
     public void What_stands_lower_covers_what_stands_higher_and_the_ground_lies_below_all()
     {
-        using var tiny = new TinyVillage(TinyVillage.Layout(string.Join(',', Put("Fir", y: 100), Put("Fir", y: 140), Put("Footbridge", y: 120), Put("RiverGlints", y: 130))),
-            change: draft => draft.List.Add(new("RiverGlints", draft.List[0].still, [])));
-        var orders = tiny.Village.Figures.renderedVillage.Children.Where(child => child.Name is "Fir" or "Footbridge" or "RiverGlints" or "River valley")
+        using var tiny = new TinyVillage(TinyVillage.Layout(string.Join(',', Put("Fir", y: 100), Put("Fir", y: 140), Put("Plank", y: 120), Put("RiverGlints", y: 130))),
+            change: draft => draft.List.AddRange([new("RiverGlints", draft.List[0].still, []), new("Plank", draft.List[0].still, []) { Surface = Surface.Walked }]));
+        var orders = tiny.Village.Figures.renderedVillage.Children.Where(child => child.Name is "Fir" or "Plank" or "RiverGlints" or "River valley")
             .Select(child => child.Get<Engine.Drawing.SpriteRenderer>()!.Order);
         Assert.Equal([-5000, 3300, 3340, 120 - 2200, 130 - 3000], orders);
     }

@@ -32,4 +32,12 @@ public class TableTests
         float[] expected = [0.96825f, 0.99524f, 1.00938f, 0.99925f, 0.97537f, 0.96073f, 0.96825f, 0.98717f, 0.99556f, 0.98311f, 0.96106f, 0.95237f];
         for (var i = 0; i < expected.Length; i++) Assert.Equal(expected[i], MobileWickPower[i], 1e-5f);
     }
+
+    [Fact]
+    public void Words_follow_their_number_and_whom_they_speak_of()
+    {
+        int[] numbers = [1, 2, 4, 5, 11, 14, 21, 32, 111, 122];
+        Assert.Equal(["а", "ы", "ы", "", "", "", "а", "ы", "", "ы"], numbers.Select(number => Words.Count(number, "а", "ы", "")));
+        Assert.Equal(["ранен", "ранен", "ранена", "ранен", "ранен", "ранен"], Enumerable.Range(0, TradeNames.Length).Select(trade => Words.Of(trade, "ранен")));
+    }
 }

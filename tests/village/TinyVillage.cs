@@ -118,7 +118,8 @@ sealed class TinyVillage : IDisposable
         {
             layout = Layout, runeClearings = Clearings, hareTrails = Trails,
             paths = paths, ground = new(Picture(800, 600)), lanternLight = new(Picture(1, 1)), lightOwners = Owners,
-            drawings = List, inkShader = new("Ink", ""), weatherShader = new("Weather", ""),
+            drawings = List, inkShader = new("Ink", ""), weatherShader = new("Weather", ""), lightShader = new("Light", ""),
+            groundLightShader = new("GroundLight", ""), groundShader = new("Ground", ""), airShader = new("Air", ""),
         };
 
         static IEnumerable<Drawing> Read(string line)

@@ -205,7 +205,7 @@ public class TouchTests
 
     /// What the phone's keyboard writes goes through the same sieve as typed letters.
     [Theory]
-    [InlineData(LobbyField.Code, "ab1c0defgh", true, "ABCD")]
+    [InlineData(LobbyField.Code, "фb1c0defgh", true, "ABCD")]
     [InlineData(LobbyField.Name, "", true, "Путник")]
     [InlineData(LobbyField.Name, "Мила", false, "Путник")]
     public void Fields_of_the_room_menu_are_written_on_the_phones_keyboard(LobbyField field, string text, bool done, string value)

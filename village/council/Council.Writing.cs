@@ -28,15 +28,16 @@ public sealed partial class Council
         councilTextKeyFrame = village.Clock.Frame;
     }
 
-    /// A finished line of the phone's keyboard is said at once. True while the keyboard is there.
-    public bool PollPhoneLine(Action send)
+    /// True while the phone's keyboard is there; `finished` once it has left a line that is to be said.
+    public bool PollPhoneLine(out bool finished)
     {
+        finished = false;
         if (!Phone.PollPhoneKeyboard(council: true, out var ended, out var text)) return false;
         if (!ended) return true;
         councilTextKeyFrame = village.Clock.Frame;
         councilDraft = "";
         foreach (var letter in text ?? "") WriteCouncilCharacter(letter);
-        if (councilDraft.Length > 0) send();
+        finished = councilDraft.Length > 0;
         return true;
     }
 

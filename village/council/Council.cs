@@ -69,12 +69,12 @@ public sealed partial class Council(QuarnVillage village)
         : (float)Math.Clamp((village.Clock.timeOfDay - 0.3) / 0.32, 0, 1);
 
     public string CouncilBellHint => village.Watch.Finished ? "Дозор окончен"
-        : village.Watch.vigil != Vigil.OnWatch ? "F3 · начать дозор"
+        : village.Watch.vigil != Vigil.OnWatch ? KeyTexts.BeginWatch
         : HeldToday ? "Следующий звон — завтра"
         : BellSilent ? "Колокол умолкает до вечера"
         : !CouncilBellOpen ? "Звон откроется к вечеру"
         : !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident) ? "Нужен здоровый звонарь"
-        : CouncilBellNear ? "C · созвать сход" : "Сход открыт · к звоннице";
+        : CouncilBellNear ? KeyTexts.RingHere : "Сход открыт · к звоннице";
 
     public CouncilSeat? SeatFor(Resident? person)
     {
@@ -256,7 +256,7 @@ public sealed partial class Council(QuarnVillage village)
     {
         EndGathering();
         village.Clock.timeOfDay = HuntStarts;
-        if (CouncilCondemned is not { person: var exile, name: var name })
+        if (CouncilCondemned is not { person: var exile } seat)
         {
             village.Messages.TellRunes("Никого не изгнали · начинается охота");
             return;
@@ -264,7 +264,7 @@ public sealed partial class Council(QuarnVillage village)
         Exile(exile);
         if (exile == (village.Cast.rivalTraveller ?? village.Cast.watchHunter)) village.Watch.EndWatch(Vigil.VillageWins, "На сходе изгнали оборотня");
         else if (CouncilSeats.Count < 4) village.Watch.EndWatch(Vigil.WolfWins, "Оборотень сравнялся с деревней числом голосов");
-        else village.Messages.TellRunes(name + " изгнан со схода · начинается охота");
+        else village.Messages.TellRunes($"{seat.name} {Words.Of(seat.trade, "изгнан")} со схода · начинается охота");
     }
 
     /// Everybody is back where he was, and what was running goes on where it stood.

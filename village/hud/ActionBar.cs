@@ -21,7 +21,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
             else if (action.art.StartsWith("Face", StringComparison.Ordinal)) kit.DrawBadge(action.art, new(x + 7, y + 3, 20, 19));
             else kit.DrawFitting(action.art, x + 7, y + 2);
             kit.KeyCap(x + 28, y + 14, action.key);
-            if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, action.key == "Space" ? "Пробел" : action.key);
+            if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, Keys.Word(action.pressed));
         }
         var notice = village.Benches.CraftNotice ?? (village.Clock.Now < village.Messages.messageUntil ? village.Messages.runeMessage : null);
         if (notice is not null) kit.FloatingCaption(w / 2, y - 19 - lift, notice, HudGold, w - 24);
@@ -36,7 +36,10 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
         var left = Math.Max(0, village.Satchels.Owner(who.localResident).flightReady - village.Clock.Now);
         var (from, to) = (bats.RoostAt(who.feet), bats.batDestination);
         if (to < 0 || to == from) to = bats.NextRoost(from, from);
-        kit.FloatingCaption(w / 2, h - 127, flight.Of(((int)Math.Ceiling(left), from < 0 ? -1 : to), static it =>
-            it.Seconds > 0 ? $"Стая · {it.Seconds} с" : it.Roost < 0 ? "Стая · к метке на компасе" : "Перелёт · " + RoostNames[it.Roost]), HudMuted, w - 24);
+        var caption = flight.Of(((int)Math.Ceiling(left), from < 0 ? -1 : to), static it =>
+            it.Seconds > 0 ? $"Стая · {it.Seconds} с"
+            : it.Roost < 0 ? "Стая · к метке на компасе"
+            : "Перелёт · " + RoostNames[it.Roost]);
+        kit.FloatingCaption(w / 2, h - 127, caption, HudMuted, w - 24);
     }
 }

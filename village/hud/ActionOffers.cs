@@ -1,3 +1,5 @@
+using Pelmora.Engine.Input;
+
 namespace Pelmora.Village;
 
 /// Collects what can be done here and now.
@@ -21,22 +23,22 @@ public sealed class ActionOffers(QuarnVillage village)
 
         var satchels = village.Satchels;
         if (satchels.NearestLooseItem() is { } item && satchels.CanPocketNearest(item))
-            Offer("Z", HudKit.GearName(item.kind), found.Of((item.kind, false, ""), static it => "Поднять · " + Satchels.ItemName(it.Kind)));
-        if (village.Benches.CraftNear) Offer("G", FaceFittings[who.profession], WorkTitles[who.profession]);
-        if (village.Jobs.VillageJobNear) Offer("M", "Book", village.Jobs.VillageJobPrompt);
+            Offer(Keys.PickUp, HudKit.GearName(item.kind), found.Of((item.kind, false, ""), static it => "Поднять · " + Satchels.ItemName(it.Kind)));
+        if (village.Benches.CraftNear) Offer(Keys.Work, FaceFittings[who.profession], WorkTitles[who.profession]);
+        if (village.Jobs.VillageJobNear) Offer(Keys.Job, "Book", village.Jobs.VillageJobPrompt);
         if (human) OfferHeldItem();
-        if (village.Market.NearbyMarket() is { } keeper) Offer("Enter", "Trade", keeper.name);
-        if (village.Market.NearbySalvage() >= 0) Offer("F5", "Salvage", "Перебрать утиль");
-        if (village.Council.CouncilCanRing) Offer("C", "CouncilBell", "Созвать сход у костра");
-        if (village.Fires.nearestTorch is { } torch) Offer("F", "Flame", torch.lit ? "Потушить факел" : "Зажечь факел");
+        if (village.Market.NearbyMarket() is { } keeper) Offer(Keys.Market, "Trade", keeper.name);
+        if (village.Market.NearbySalvage() >= 0) Offer(Keys.Salvage, "Salvage", "Перебрать утиль");
+        if (village.Council.CouncilCanRing) Offer(Keys.Council, "CouncilBell", "Созвать сход у костра");
+        if (village.Fires.nearestTorch is { } torch) Offer(Keys.Torch, "Flame", torch.lit ? "Потушить факел" : "Зажечь факел");
         if (human && who.carriesWolfMark) OfferRunes(who);
         if (village.Bats.VampireForm && village.Bats.RoostAt(who.feet) >= 0 && satchels.Owner(who.localResident).flightReady <= village.Clock.Now)
         {
-            Offer("V", "Focus", "Выбрать место посадки");
-            Offer("X", "BatFlight", "Перелёт стаей");
+            Offer(Keys.Aim, "Focus", "Выбрать место посадки");
+            Offer(Keys.Use, "BatFlight", "Перелёт стаей");
         }
-        if (village.Conditions.WolfPreyNear() is not null) Offer("Space", "Fang", "Напасть вблизи");
-        if (village.Conditions.HurtVillagerNear() is { } patient) Offer("R", "Bandage", patient == who.localResident ? "Перевязать себя" : "Перевязать раненого");
+        if (village.Conditions.WolfPreyNear() is not null) Offer(Keys.Interact, "Fang", "Напасть вблизи");
+        if (village.Conditions.HurtVillagerNear() is { } patient) Offer(Keys.Rescue, "Bandage", patient == who.localResident ? "Перевязать себя" : "Перевязать раненого");
         return count;
     }
 
@@ -48,21 +50,21 @@ public sealed class ActionOffers(QuarnVillage village)
         if (items.CanUseHeldItemNow)
         {
             var target = ItemUse.UseRadius(kind) > 0 ? owner.focus : null;
-            Offer("X", HudKit.GearName(kind), kind == QuarnItem.Bandage && target is null ? "Перевязать себя"
+            Offer(Keys.Use, HudKit.GearName(kind), kind == QuarnItem.Bandage && target is null ? "Перевязать себя"
                 : target is null ? Satchels.ItemVerb(kind)
                 : use.Of((kind, true, VillageCast.TradespersonName(target)), static it => $"{Satchels.ItemVerb(it.Kind)} · {it.Name}"));
         }
-        if (items.CanCycleItemTarget) Offer("V", "Focus", "Сменить цель");
+        if (items.CanCycleItemTarget) Offer(Keys.Aim, "Focus", "Сменить цель");
     }
 
     void OfferRunes(Traveller who)
     {
-        if (village.Altars.nearbyStone >= 0 && who.runeCount < TravellerSteps.MostRunes) Offer("Space", "Rune", "Снять руну");
+        if (village.Altars.nearbyStone >= 0 && who.runeCount < TravellerSteps.MostRunes) Offer(Keys.Interact, "Rune", "Снять руну");
         if (who.runeCount == TravellerSteps.MostRunes && village.Clock.MoonIsUp)
-            Offer("T", "Face6", village.Watch.vampireNight ? "Принять облик вампира" : "Принять облик оборотня");
+            Offer(Keys.ChangeForm, "Face6", village.Watch.vampireNight ? "Принять облик вампира" : "Принять облик оборотня");
     }
 
-    void Offer(string key, string art, string title)
+    void Offer(Key key, string art, string title)
     {
         if (count < Most) hearthActions[count++] = new(key, art, title);
     }

@@ -10,6 +10,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 
     readonly ConditionRows conditions = new(village, kit);
     readonly KeptText<int> inspected = new();
+    readonly KeptText<(string Monster, int Runes)> seal = new();
     Resident? hudTraveller;
     Vector2 hudPress;
     int hudPointerSlot = -1;
@@ -34,7 +35,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
     public void Ease(double elapsed)
     {
         var who = village.Cast.Acting;
-        var runes = who.wolfForm ? 3 : who.runeCount;
+        var runes = texts.RunesShown;
         if (hudTraveller != who.localResident)
         {
             hudTraveller = who.localResident;
@@ -55,7 +56,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 
     public void UpdatePockets(VillageHud hud, Keyboard? keys, Mouse? mouse, float w, float h)
     {
-        if (keys?.Pressed(Key.F2) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
+        if (keys?.Pressed(Keys.Companion) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
         {
             ForgetHudPress();
             return;
@@ -128,7 +129,8 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
             return;
         }
         var (verb, hand) = (Satchels.ItemVerb(kind), slot == ActiveSlot ? "Нажмите, чтобы убрать" : "Нажмите, чтобы взять");
-        hud.Hover(Satchels.ItemName(kind), verb.Length == 0 ? hand : $"{verb} · {hand}");
+        if (verb.Length == 0) hud.Hover(Satchels.ItemName(kind), hand);
+        else hud.Hover(Satchels.ItemName(kind), verb, hand);
     }
 
     void DrawPocket(int slot, float x, float y, bool dragged)
@@ -184,14 +186,14 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
     {
         var (who, altars) = (village.Cast.Acting, village.Altars);
         if (who.wolfForm) hud.Hover(texts.MonsterTitle, "");
-        else if (who.runeCount == TravellerSteps.MostRunes) hud.Hover(Runes(), village.Clock.MoonIsUp ? "T   Принять облик" : "Печать наполнена до темноты");
+        else if (who.runeCount == TravellerSteps.MostRunes) hud.Hover(Runes(), village.Clock.MoonIsUp ? KeyTexts.TakeForm : "Печать наполнена до темноты");
         else if (altars.closestCharged < 0) hud.Hover(Runes(), "");
         else
         {
             var stone = altars.stones[altars.closestCharged];
-            hud.Hover(Runes(), $"{VillageView.Bearing(stone.at - who.feet)} · {stone.zone}");
+            hud.Hover(Runes(), VillageView.Bearing(stone.at - who.feet), stone.zone);
         }
 
-        string Runes() => $"{texts.MonsterTitle} · руны {who.runeCount}/3";
+        string Runes() => seal.Of((texts.MonsterTitle, who.runeCount), static it => $"{it.Monster} · руны {it.Runes}/3");
     }
 }

@@ -5,6 +5,8 @@ public sealed class ConditionRows(QuarnVillage village, HudKit kit)
 {
     const int RowHeight = 27, InRow = 4;
 
+    readonly KeptText<ValueTuple<string>> trail = new();
+    readonly KeptText<int> time = new();
     int count;
 
     /// On a handheld they lie in rows above the belt; each further row takes this much.
@@ -23,7 +25,7 @@ public sealed class ConditionRows(QuarnVillage village, HudKit kit)
         {
             var other = village.Satchels.Owner(person);
             if (person == me) Row(hud, belt, other.markEnd, other.markLength, other.markKind, "Ваш след виден");
-            else if (other.markedBy == me) Row(hud, belt, other.markEnd, other.markLength, other.markKind, "След · ", person);
+            else if (other.markedBy == me) Row(hud, belt, other.markEnd, other.markLength, other.markKind, null, person);
         }
         if (!owner.wounded) return;
         var day = village.Clock.dayLengthSeconds;
@@ -32,19 +34,21 @@ public sealed class ConditionRows(QuarnVillage village, HudKit kit)
         Row(hud, belt, village.Clock.Now + untilDawn * day, day, QuarnItem.Bandage, owner.patrolBleeding ? "Кровотечение" : "До рассвета");
     }
 
-    void Row(VillageHud hud, Rect belt, double end, double length, QuarnItem icon, string label, Resident? whose = null)
+    void Row(VillageHud hud, Rect belt, double end, double length, QuarnItem icon, string? label, Resident? whose = null)
     {
         var left = end - village.Clock.Now;
         if (left <= 0) return;
         var plate = kit.MobileTouchActive ? new Rect(belt.X + count % InRow * 52, belt.Y - 28 - count / InRow * RowHeight, 48, 24)
             : new Rect(belt.EndX + 12, belt.Y + 5 - RowHeight * count, 48, 24);
         count++;
-        var seconds = ((int)Math.Ceiling(left)).ToString(System.Globalization.CultureInfo.InvariantCulture);
+        var seconds = (int)Math.Ceiling(left);
         kit.HudPanel(plate);
         kit.HudIcon(plate.X + 1, plate.Y + 1, icon);
-        kit.HudText(plate.X + 22, plate.Y + 3, seconds, HudJade);
+        kit.HudText(plate.X + 22, plate.Y + 3, seconds.ToString(System.Globalization.CultureInfo.InvariantCulture), HudJade);
         kit.Bar(plate.X + 5, plate.Y + 20, 38, 1, HudRim);
         kit.Bar(plate.X + 5, plate.Y + 20, (float)Math.Ceiling(38 * Math.Clamp(left / Math.Max(length, 0.01), 0, 1)), 1, HudJade);
-        if (hud.Points(plate)) hud.Hover(whose is null ? label : label + VillageCast.TradespersonName(whose), seconds + " секунд");
+        if (!hud.Points(plate)) return;
+        hud.Hover(label ?? trail.Of(new(VillageCast.TradespersonName(whose)), static it => "След · " + it.Item1),
+            time.Of(seconds, static it => $"{it} {Words.Count(it, "секунда", "секунды", "секунд")}"));
     }
 }

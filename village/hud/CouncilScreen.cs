@@ -81,8 +81,8 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
             kit.HudText(card.X + 35, two ? 9 : 17, kit.FitInk(own.name, 74), HudPaper);
         }
         if (!two) return;
-        kit.KeyCap(card.X + 45, 26, "F2");
-        if (hud.Points(card)) hud.Hover("Сменить путника", "F2   У каждого свой голос");
+        kit.KeyCap(card.X + 45, 26, Keys.Cap(Keys.Companion));
+        if (hud.Points(card)) hud.Hover("Сменить путника", KeyTexts.OwnVoice);
     }
 
     public void DrawPatrolBriefing(VillageHud hud, float w, float h)
@@ -117,8 +117,12 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
             return TryBell(hud, keys, click, w);
         }
         if (phase != councilHudPhase || own != councilHudOwner) Prepare(phase, own);
-        if (Council.PollPhoneLine(widgets.SendCouncilDraft)) return true;
-        if (village.Cast.secondTraveller is not null && (keys?.Pressed(Key.F2) == true || click && hud.Points(Identity(w))))
+        if (Council.PollPhoneLine(out var finished))
+        {
+            if (finished) widgets.SendCouncilDraft();
+            return true;
+        }
+        if (village.Cast.secondTraveller is not null && (keys?.Pressed(Keys.Companion) == true || click && hud.Points(Identity(w))))
         {
             Council.CloseCouncilDraft();
             Council.CouncilSwitchTraveller();
@@ -142,7 +146,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
     bool TryBell(VillageHud hud, Keyboard? keys, bool click, float w)
     {
         if (village.Watch.vigil != Vigil.OnWatch || village.Benches.work.bench is not null || hud.hudHelp) return false;
-        if (keys?.Pressed(Key.C) != true && !(click && hud.Points(new(w - 102, 48, 66, 26))) || !Council.TryRingCouncil()) return false;
+        if (keys?.Pressed(Keys.Council) != true && !(click && hud.Points(new(w - 102, 48, 66, 26))) || !Council.TryRingCouncil()) return false;
         hud.hudClosedOn = village.Clock.Frame;
         return true;
     }

@@ -142,10 +142,17 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         }
         kit.HudCenter(x + width / 2, y + 32, kit.FitInk(seat?.name ?? "Никто", width - 4), mine ? HudJade : HudPaper);
         if (!pointed) return;
-        if (seat is null) hud.Hover("Белый камень", "Если белых камней не меньше, чем у лидера, все остаются");
-        else
-            hud.Hover(faces.TitleOf(seat),
-                !string.IsNullOrEmpty(seat.spoken) ? quote.Of(new(seat.spoken), static it => $"«{it.Item1}»") : mine ? "Это ваш портрет" : done ? "" : chosen ? "Ещё один щелчок — опустить камень" : "Выбрать для голосования");
+        if (seat is null)
+        {
+            hud.Hover("Белый камень", "Если белых камней не меньше, чем у лидера, все остаются");
+            return;
+        }
+        var note = !string.IsNullOrEmpty(seat.spoken) ? quote.Of(new(seat.spoken), static it => $"«{it.Item1}»")
+            : mine ? "Это ваш портрет"
+            : done ? ""
+            : chosen ? "Ещё один щелчок — опустить камень"
+            : "Выбрать для голосования";
+        hud.Hover(faces.TitleOf(seat), note);
     }
 
     void DrawFooter(Rect tray, CouncilSeat? own, bool done, int choice, int stones)
@@ -163,7 +170,10 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         var counted = cast.Of((stones, Council.CouncilSeats.Count), static it => $"{it.Cast} / {it.Of}");
         kit.HudText(tray.X + 30, button.Y + 1, counted, HudGold);
         var x = tray.X + 42 + kit.HudMeasure(counted);
-        var status = done ? "Ждём остальных" : choice == None ? "Кому отдать камень?" : choice == Abstain ? "Оставить всех" : suspect.Of(new(Council.CouncilSeats[choice].name), static it => "За изгнание · " + it.Item1);
+        var status = done ? "Ждём остальных"
+            : choice == None ? "Кому отдать камень?"
+            : choice == Abstain ? "Оставить всех"
+            : suspect.Of(new(Council.CouncilSeats[choice].name), static it => "За изгнание · " + it.Item1);
         kit.HudText(x, button.Y + 1, kit.FitInk(status, button.X - x - 6), HudMuted);
     }
 

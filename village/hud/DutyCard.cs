@@ -9,7 +9,11 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
     {
         var (who, clock) = (village.Cast.Acting, village.Clock);
         kit.DrawFitting(texts.Face, 8, 6);
-        if (hud.Points(new(8, 6, 49, 42))) hud.Hover(texts.Title, who.wolfForm ? "До рассвета" : $"{WorkTitles[who.profession]} · {TradePlaces[who.profession]}");
+        if (hud.Points(new(8, 6, 49, 42)))
+        {
+            if (who.wolfForm) hud.Hover(texts.Title, "До рассвета");
+            else hud.Hover(texts.Title, WorkTitles[who.profession], TradePlaces[who.profession]);
+        }
 
         // Sun and moon go round the dial, at the top at noon.
         kit.DrawFitting("Dial", w - 88, 6);
@@ -18,8 +22,8 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
         if (hud.Points(new(w - 88, 6, 36, 39))) hud.Hover(clock.DayCaption, "Солнечный круг");
 
         kit.DrawFitting("Book", w - 39, 7);
-        kit.KeyCap(w - 25, 32, "F1");
-        if (hud.Points(GuideBook.HelpTab(w))) hud.Hover("Путевая книжка", "F1   Ремесло, снаряжение и управление");
+        kit.KeyCap(w - 25, 32, Keys.Cap(Keys.Guide));
+        if (hud.Points(GuideBook.HelpTab(w))) hud.Hover("Путевая книжка", KeyTexts.Guide);
 
         if (village.Watch.Finished) DrawResult(w, h);
         else if (village.Watch.vigil == Vigil.OnWatch)
@@ -29,8 +33,8 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
         }
         if (village.Cast.secondTraveller is null) return;
         kit.DrawFitting("Focus", 60, 13);
-        kit.KeyCap(71, 29, "F2");
-        if (hud.Points(new(57, 13, 28, 27))) hud.Hover(texts.SecondTravellerSummary, "F2   Сменить героя");
+        kit.KeyCap(71, 29, Keys.Cap(Keys.Companion));
+        if (hud.Points(new(57, 13, 28, 27))) hud.Hover(texts.SecondTravellerSummary, KeyTexts.Switch);
     }
 
     void DrawResult(float w, float h)
@@ -49,7 +53,7 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
     {
         var who = village.Cast.Acting;
         kit.DrawFitting(who.carriesWolfMark ? "Rune" : "Book", w - 81, 78);
-        kit.Tag(w - 58, 81, counter.Of(who.carriesWolfMark ? (who.runeCount, 3) : (texts.WatchOrdersShown, 2), static it => $"{it.Count}/{it.Of}"), HudGold);
+        kit.Tag(w - 58, 81, counter.Of(who.carriesWolfMark ? (texts.RunesShown, TravellerSteps.MostRunes) : (texts.WatchOrdersShown, 2), static it => $"{it.Count}/{it.Of}"), HudGold);
         if (hud.Points(new(w - 81, 78, 70, 27))) hud.Hover(texts.WatchCaption, texts.WatchObjective);
     }
 
@@ -64,9 +68,9 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
         kit.DrawCouncilStamp(!open ? 3 : swing < -0.55 ? 0 : swing > 0.55 ? 2 : 1, x + 3, 50);
         kit.HudText(x + 24, 51, "Сход", open ? HudGold : HudMuted);
         var near = open && council.CouncilCanRing;
-        if (near) kit.KeyCap(x + 60, 45, "C");
+        if (near) kit.KeyCap(x + 60, 45, Keys.Cap(Keys.Council));
         kit.Bar(x + 25, 68, 32, 2, HudLeather);
         kit.Bar(x + 25, 68, MathF.Round(32 * Math.Clamp(council.CouncilBellProgress, 0, 1)), 2, open ? HudGold : HudRim);
-        if (hud.Points(new(x, 48, 66, 26))) hud.Hover(near ? "C   Созвать сход" : "Вечерний колокол", council.CouncilBellHint + " · 14:53–18:00");
+        if (hud.Points(new(x, 48, 66, 26))) hud.Hover(near ? KeyTexts.Ring : "Вечерний колокол", council.CouncilBellHint, "14:53–18:00");
     }
 }

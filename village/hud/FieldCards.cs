@@ -4,7 +4,7 @@ namespace Pelmora.Village;
 public sealed class FieldCards(QuarnVillage village, HudKit kit)
 {
     readonly KeptText<(string Title, int Stage, int Stops, int Wage, bool Watch)> heading = new();
-    readonly KeptText<(string Line, int Seconds)> step = new();
+    readonly KeptText<(string Line, bool Key, int Seconds)> step = new();
 
     public void DrawTravelPurse(VillageHud hud)
     {
@@ -45,7 +45,7 @@ public sealed class FieldCards(QuarnVillage village, HudKit kit)
             : stop.work == JobWork.Inspect && card.readyAt > now ? "Осмотр…"
             : stop.note;
         var key = here && ReferenceEquals(line, stop.note) && !kit.MobileTouchActive;
-        return step.Of((key ? "M · " + line : line, fresh ? (int)Math.Ceiling(Math.Max(0, card.readyAt - now)) : -1),
-            static it => it.Seconds < 0 ? it.Line : $"{it.Line} · {it.Seconds} с");
+        return step.Of((line, key, fresh ? (int)Math.Ceiling(Math.Max(0, card.readyAt - now)) : -1),
+            static it => $"{(it.Key ? KeyTexts.JobStep : "")}{it.Line}{(it.Seconds < 0 ? "" : $" · {it.Seconds} с")}");
     }
 }

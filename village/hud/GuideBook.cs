@@ -1,4 +1,5 @@
 using Pelmora.Engine.Input;
+using static Pelmora.Village.Keys;
 
 namespace Pelmora.Village;
 
@@ -8,29 +9,78 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
     const int Leaves = 3, High = 254;
 
     static readonly (string Key, string Verb)[] Walking =
-        [("WASD  ·  Q / E", "Шагать · Повернуть карту"), ("Tab  ·  G", "Сменить ремесло · Работать"), ("F  ·  Пробел  ·  T", "Факел · Руна · Облик")];
+    [
+        ($"WASD  ·  {Word(TurnLeft)} / {Word(TurnRight)}", "Шагать · Повернуть карту"),
+        ($"{Word(ChangeTrade)}  ·  {Word(Work)}", "Сменить ремесло · Работать"),
+        ($"{Word(Torch)}  ·  {Word(Interact)}  ·  {Word(ChangeForm)}", "Факел · Руна · Облик"),
+    ];
+
+    static readonly (string Key, string Verb)[] Pockets =
+    [
+        ("1–5", "Взять в руки · Убрать"),
+        ("Мышь", "Тянуть в карман или на землю"),
+        ($"{Word(PickUp)}  ·  {Word(Drop)}", "Поднять · Бросить одну вещь"),
+        ($"{Word(Aim)}  ·  {Word(Use)}", "Выбрать цель · Применить"),
+        (Word(Rescue), "Перевязать раненого рядом"),
+    ];
 
     static readonly (string Key, string Verb)[][] Host =
     [
-        [.. Walking, ("F3   ·   C", "Дозор · Сход с 14:53 до 18:00"), ("N  ·  P", "В прогулке — время и погода")],
-        [("1–5", "Взять в руки · Убрать"), ("Мышь", "Тянуть в карман или на землю"), ("Z  ·  B", "Поднять · Бросить одну вещь"), ("V  ·  X", "Выбрать цель · Применить"), ("R", "Перевязать раненого рядом")],
-        [("F2  ·  IJKL", "Сменить героя · Вести второго"), ("H  ·  U  ·  O", "Карман · Поднять · Применить"), ("Y  ·  ,", "Выбрать цель · Бросить вещь"), ("F3", "Вместе вести ночной дозор"), ("Shift + F3", "Один из двоих станет монстром")],
+        [
+            .. Walking,
+            ($"{Word(Watch)}   ·   {Word(Keys.Council)}", "Дозор · Сход с 14:53 до 18:00"),
+            ($"{Word(SkipTime)}  ·  {Word(SkipWeather)}", "В прогулке — время и погода"),
+        ],
+        Pockets,
+        [
+            ($"{Word(Companion)}  ·  IJKL", "Сменить героя · Вести второго"),
+            ($"{Word(NextPocket)}  ·  {Word(OtherPickUp)}  ·  {Word(OtherUse)}", "Карман · Поднять · Применить"),
+            ($"{Word(OtherAim)}  ·  {Word(OtherDrop)}", "Выбрать цель · Бросить вещь"),
+            (Word(Watch), "Вместе вести ночной дозор"),
+            ($"Shift + {Word(Watch)}", "Один из двоих станет монстром"),
+        ],
     ];
 
     static readonly (string Key, string Verb)[][] Guest =
     [
-        [.. Walking, ("C", "Сход с 14:53 до 18:00"), ("F4", "Открыть комнату")],
-        Host[1],
-        [("F4", "Участники и код комнаты"), ("F3", "Хозяин начинает дозор"), ("Enter", "Говорить у костра"), ("1–9  ·  0", "Житель · Воздержаться"), ("Enter", "Запечатать свой голос")],
+        [.. Walking, (Word(Keys.Council), "Сход с 14:53 до 18:00"), (Word(Rooms), "Открыть комнату")],
+        Pockets,
+        [
+            (Word(Rooms), "Участники и код комнаты"),
+            (Word(Watch), "Хозяин начинает дозор"),
+            ("Enter", "Говорить у костра"),
+            ("1–9  ·  0", "Житель · Воздержаться"),
+            ("Enter", "Запечатать свой голос"),
+        ],
     ];
 
     static readonly (string Key, string Verb)[][] Fingers =
     [
-        [("Круг слева", "Вести путника"), ("Стрелки справа", "Повернуть карту"), ("Знаки справа", "Действия рядом с путником"), ("Золотая метка", "Путь к месту работы"), ("Колокол", "Сход с 14:53 до 18:00")],
-        [("Коснуться кармана", "Достать или убрать вещь"), ("Задержать палец", "Осмотреть вещь"), ("Перетянуть вещь", "Переложить в другой карман"), ("Тянуть за край сумки", "Оставить вещь на земле"), ("Знак руки", "Подобрать вещь рядом")],
-        [("Сеть", "Создать комнату или войти"), ("Код комнаты", "Коснуться и скопировать"), ("Костёр", "Коснуться строки для реплики"), ("Белый камень", "Воздержаться от голоса"), ("Печать", "Подтвердить свой голос")],
+        [
+            ("Круг слева", "Вести путника"),
+            ("Стрелки справа", "Повернуть карту"),
+            ("Знаки справа", "Действия рядом с путником"),
+            ("Золотая метка", "Путь к месту работы"),
+            ("Колокол", "Сход с 14:53 до 18:00"),
+        ],
+        [
+            ("Коснуться кармана", "Достать или убрать вещь"),
+            ("Задержать палец", "Осмотреть вещь"),
+            ("Перетянуть вещь", "Переложить в другой карман"),
+            ("Тянуть за край сумки", "Оставить вещь на земле"),
+            ("Знак руки", "Подобрать вещь рядом"),
+        ],
+        [
+            ("Сеть", "Создать комнату или войти"),
+            ("Код комнаты", "Коснуться и скопировать"),
+            ("Костёр", "Коснуться строки для реплики"),
+            ("Белый камень", "Воздержаться от голоса"),
+            ("Печать", "Подтвердить свой голос"),
+        ],
     ];
 
+    readonly KeptText<ValueTuple<string>> compass = new();
+    readonly KeptText<int> runes = new();
     int guideLeaf;
 
     bool Touch => kit.MobileTouchActive;
@@ -51,7 +101,7 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
     public bool Update(VillageHud hud, Keyboard? keys, bool click, float w, float h)
     {
         var window = HelpWindow(w, h);
-        var toggle = keys?.Pressed(Key.F1) == true || hud.hudHelp && keys?.Pressed(Key.Escape) == true
+        var toggle = keys?.Pressed(Keys.Guide) == true || hud.hudHelp && keys?.Pressed(Key.Escape) == true
             || click && (hud.hudHelp ? !window.Contains(hud.Pointer) || hud.Points(HelpCloseRect(window)) : hud.Points(HelpTab(w)));
         if (toggle)
         {
@@ -93,11 +143,11 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
         kit.Bar(x, y + 63, half - 34, 1, FolioRule);
         kit.HudText(x, y + 75, WorkTitles[who.profession], FolioInk);
         kit.HudText(x, y + 96, TradePlaces[who.profession], FolioRust);
-        kit.HudText(x, y + 115, "На компасе · " + VillageView.Bearing(village.Benches.CraftWaypoint - who.feet), FolioInk);
-        kit.HudText(x, y + 144, who.carriesWolfMark ? $"Руны   {who.runeCount}/3" : village.Clock.DayCaption, FolioInk);
+        kit.HudText(x, y + 115, compass.Of(new(VillageView.Bearing(village.Benches.CraftWaypoint - who.feet)), static it => "На компасе · " + it.Item1), FolioInk);
+        kit.HudText(x, y + 144, who.carriesWolfMark ? runes.Of(texts.RunesShown, static it => $"Руны   {it}/3") : village.Clock.DayCaption, FolioInk);
         if (watch.vigil == Vigil.Free)
         {
-            kit.DrawWrapped(x, y + 171, Touch ? "У верстака коснитесь знака ремесла." : "G у места работы открывает ремесло.", half - 32, FolioInk);
+            kit.DrawWrapped(x, y + 171, Touch ? "У верстака коснитесь знака ремесла." : KeyTexts.OpenTrade, half - 32, FolioInk);
             return;
         }
         kit.HudText(x, y + 171, kit.FitInk(texts.WatchCaption, half - 32), FolioRust);

@@ -59,17 +59,17 @@ public sealed class HudKit
 
     public static float LetterScale(float size) => Math.Max(1, MathF.Round(size / Cell));
 
-    public float HudMeasure(string? text, float size = Cell)
+    public float HudMeasure(ReadOnlySpan<char> text, float size = Cell)
     {
         LoadLettering();
         var width = 0;
-        foreach (var letter in text ?? "") width += widths[Glyph(letter)];
+        foreach (var letter in text) width += widths[Glyph(letter)];
         return width * LetterScale(size);
     }
 
-    public void HudText(float x, float y, string? text, Color color, float size = Cell)
+    public void HudText(float x, float y, ReadOnlySpan<char> text, Color color, float size = Cell)
     {
-        if (string.IsNullOrEmpty(text)) return;
+        if (text.IsEmpty) return;
         LoadLettering();
         (x, y) = (MathF.Round(x), MathF.Round(y));
         var scale = LetterScale(size);
@@ -115,22 +115,18 @@ public sealed class HudKit
     }
 
     /// Breaks at spaces; lines are 15 units apart.
-    public void DrawWrapped(float x, float y, string? text, float max, Color color)
+    public void DrawWrapped(float x, float y, ReadOnlySpan<char> text, float max, Color color)
     {
-        string? line = null;
-        foreach (var word in (text ?? "").Split(' '))
+        for (; !text.IsEmpty; y += 15)
         {
-            var joined = line is null ? word : $"{line} {word}";
-            if (line is not null && HudMeasure(joined) > max)
-            {
-                HudText(x, y, line, color);
-                y += 15;
-                joined = word;
-            }
-            line = joined;
+            var end = WordEnd(text, 0);
+            while (end < text.Length && WordEnd(text, end + 1) is var next && HudMeasure(text[..next]) <= max) end = next;
+            HudText(x, y, text[..end], color);
+            text = text[end..].TrimStart(' ');
         }
-        HudText(x, y, line, color);
     }
+
+    static int WordEnd(ReadOnlySpan<char> text, int from) => text[from..].IndexOf(' ') is >= 0 and var length ? from + length : text.Length;
 
     public void FloatingCaption(float mid, float y, string? text, Color color, float max)
     {

@@ -109,7 +109,7 @@ public sealed class MarketScreen(QuarnVillage village, HudKit kit)
             return true;
         }
         if (hud.hudHelp || village.Online.OnlineMenuOpen) return false;
-        if (keys?.Pressed(Key.F5) == true) market.RequestMarket(MarketOperation.Salvage, 0);
+        if (keys?.Pressed(Keys.Salvage) == true) market.RequestMarket(MarketOperation.Salvage, 0);
         if (!enter || market.NearbyMarket() is not { } near) return false;
         (openMarket, marketPage) = (near, 0);
         hud.ForgetHudPress();

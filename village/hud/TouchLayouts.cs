@@ -30,8 +30,11 @@ public sealed class TouchLayouts
     /// The mode that this frame's buttons were laid out for.
     public int laidOutMode { get; private set; }
 
+    bool SomethingIsOpen => village.Online.OnlineMenuOpen || village.Online.WaitingForOnlineWorld || village.Hud.hudHelp
+        || village.Council.councilPhase != CouncilPhase.None || village.Hud.Market.MarketOpen;
+
     public int TouchMode =>
-        village.Online.OnlineMenuOpen || village.Online.WaitingForOnlineWorld || village.Hud.hudHelp || village.Council.councilPhase != CouncilPhase.None || village.Hud.Market.MarketOpen ? Menu
+        SomethingIsOpen ? Menu
         : village.Benches.work.bench is { } bench ? FirstBench + bench.trade
         : World;
 
@@ -53,10 +56,10 @@ public sealed class TouchLayouts
 
     void LayoutWorldButtons(float w, float h)
     {
-        Input.Add(WorldTurnCell(0, w, h), Key.Q, "turnLeft");
-        Input.Add(WorldTurnCell(1, w, h), Key.E, "turnRight");
+        Input.Add(WorldTurnCell(0, w, h), Keys.TurnLeft, "turnLeft");
+        Input.Add(WorldTurnCell(1, w, h), Keys.TurnRight, "turnRight");
         var who = village.Cast.Acting;
-        if (village.Watch.vigil == Vigil.Free && who is { wolfForm: false, morph: <= 0 }) Input.Add(new(5, 4, 50, 44), Key.Tab, null);
+        if (village.Watch.vigil == Vigil.Free && who is { wolfForm: false, morph: <= 0 }) Input.Add(new(5, 4, 50, 44), Keys.ChangeTrade, null);
 
         var count = CollectActions(who);
         var paged = count > 4;
@@ -66,8 +69,7 @@ public sealed class TouchLayouts
         for (var i = 0; i < (paged ? 3 : 4) && first + i < count; i++)
         {
             var action = offers.hearthActions[first + i];
-            var (key, label) = Caption(action);
-            Input.Add(WorldActionCell(i, w, h), key, action.art, label);
+            Input.Add(WorldActionCell(i, w, h), action.pressed, action.art, Caption(action));
         }
         if (paged) Input.Add(new(w - 126, h - 95, 57, 42), Key.None, "more", "Ещё");
     }
@@ -78,9 +80,9 @@ public sealed class TouchLayouts
         var (watch, online, spectating) = (village.Watch, village.Online, village.Council.CouncilSpectating);
         var count = watch.Finished ? 0 : offers.CollectVillageActions();
         var begins = !online.NetGuest || (online.OwnerPeer == online.LocalPeer && online.Peers.Count > 1);
-        if (begins && (watch.vigil != Vigil.OnWatch || (spectating && !online.NetGuest))) offers.hearthActions[count++] = new("F3", "Book", "Дозор");
+        if (begins && (watch.vigil != Vigil.OnWatch || (spectating && !online.NetGuest))) offers.hearthActions[count++] = new(Keys.Watch, "Book", "Дозор");
         if (!watch.Finished && (!online.NetGuest || spectating) && !who.ChangingShape)
-            offers.hearthActions[count++] = new("F2", "Focus", spectating ? "Обзор" : village.Cast.secondTraveller is not null ? "Смена" : "Вдвоём");
+            offers.hearthActions[count++] = new(Keys.Companion, "Focus", spectating ? "Обзор" : village.Cast.secondTraveller is not null ? "Смена" : "Вдвоём");
         return count;
     }
 
@@ -95,22 +97,22 @@ public sealed class TouchLayouts
     }
 
     /// A button is narrow: one word for each action.
-    (Key Key, string Label) Caption(in HearthAction action) => action.key switch
+    string Caption(in HearthAction action) => action.pressed switch
     {
-        "Enter" => (Key.Enter, "Лавка"),
-        "Space" => (Key.Space, action.art == "Rune" ? "Руна" : "Удар"),
-        "F2" => (Key.F2, action.title),
-        "F3" => (Key.F3, action.title),
-        "F5" => (Key.F5, "Осмотр"),
-        "C" => (Key.C, "Созвать"),
-        "F" => (Key.F, village.Fires.nearestTorch is { lit: true } ? "Гасить" : "Зажечь"),
-        "G" => (Key.G, "Дело"),
-        "M" => (Key.M, "Работа"),
-        "R" => (Key.R, village.Satchels.Owner(village.Cast.Acting.localResident).patrolBleeding ? "Повязка" : "Спасти"),
-        "T" => (Key.T, "Облик"),
-        "V" => (Key.V, "Цель"),
-        "X" => (Key.X, village.Bats.VampireForm ? "Взлёт" : ShortVerb(village.Satchels.Owner(village.Cast.Acting.localResident).bag.Equipped)),
-        "Z" => (Key.Z, "Взять"),
+        Keys.Market => "Лавка",
+        Keys.Interact => action.art == "Rune" ? "Руна" : "Удар",
+        Keys.Companion => action.title,
+        Keys.Watch => action.title,
+        Keys.Salvage => "Осмотр",
+        Keys.Council => "Созвать",
+        Keys.Torch => village.Fires.nearestTorch is { lit: true } ? "Гасить" : "Зажечь",
+        Keys.Work => "Дело",
+        Keys.Job => "Работа",
+        Keys.Rescue => village.Satchels.Owner(village.Cast.Acting.localResident).patrolBleeding ? "Повязка" : "Спасти",
+        Keys.ChangeForm => "Облик",
+        Keys.Aim => "Цель",
+        Keys.Use => village.Bats.VampireForm ? "Взлёт" : ShortVerb(village.Satchels.Owner(village.Cast.Acting.localResident).bag.Equipped),
+        Keys.PickUp => "Взять",
         _ => throw new ArgumentOutOfRangeException("key", action.key, "No button stands for this key."),
     };
 

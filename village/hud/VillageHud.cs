@@ -15,6 +15,7 @@ public sealed class VillageHud
     readonly ActionBar actions;
     readonly GuideBook book;
     readonly BatLens lens;
+    readonly KeptText<(string First, string Second)> tipParts = new();
     string tipName = "", tipDescription = "";
     double lastInput;
 
@@ -59,6 +60,7 @@ public sealed class VillageHud
 
     /// The note beside the pointer; the last one who sets it in a frame wins.
     public void Hover(string title, string description) => (tipName, tipDescription) = (title, description);
+    public void Hover(string title, string first, string second) => Hover(title, tipParts.Of((first, second), static it => $"{it.First} · {it.Second}"));
 
     public void ForgetHudPress() => belt.ForgetHudPress();
 
@@ -97,15 +99,19 @@ public sealed class VillageHud
     {
         var (scale, w, h) = Frame(village.App.Input.Mouse);
         (tipName, tipDescription) = ("", "");
-        using (painter.Keep())
+        // A screen that fails takes neither the touch controls nor the flight with it.
+        try
         {
-            DrawSunFlash(painter);
-            var surface = Kit.HudSurface(village.App.Window);
-            Kit.Begin(painter, scale, new(surface.X, village.App.Window.Height - surface.EndY));
-            if (DrawScreen(w, h)) DrawHoverNote(w, h);
-            village.TouchDrawing?.DrawMobileControls();
+            using (painter.Keep())
+            {
+                DrawSunFlash(painter);
+                var surface = Kit.HudSurface(village.App.Window);
+                Kit.Begin(painter, scale, new(surface.X, village.App.Window.Height - surface.EndY));
+                try { if (DrawScreen(w, h)) DrawHoverNote(w, h); }
+                finally { village.TouchDrawing?.DrawMobileControls(); }
+            }
         }
-        lens.DrawBatLens(painter);
+        finally { lens.DrawBatLens(painter); }
     }
 
     /// Says whether the hover note belongs over it.

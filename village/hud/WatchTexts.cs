@@ -3,6 +3,11 @@ namespace Pelmora.Village;
 /// What the watch asks of the acting traveller, in words.
 public sealed class WatchTexts(QuarnVillage village)
 {
+    readonly KeptText<int> day = new();
+    readonly KeptText<(string Result, string Next)> over = new();
+    readonly KeptText<(int Orders, bool Field)> orders = new();
+    readonly KeptText<ValueTuple<string>> companion = new();
+
     VillageWatch Watch => village.Watch;
     Traveller Who => village.Cast.Acting;
     bool Touch => village.Hud.Kit.MobileTouchActive;
@@ -15,7 +20,7 @@ public sealed class WatchTexts(QuarnVillage village)
 
     public string WatchCaption => Watch.vigil switch
     {
-        Vigil.OnWatch => $"Ночной дозор · день {Watch.watchDay}",
+        Vigil.OnWatch => day.Of(Watch.watchDay, static it => $"Ночной дозор · день {it}"),
         Vigil.VillageWins => "Деревня устояла",
         Vigil.WolfWins => Watch.vampireNight ? "Ночь вампира" : "Волчья ночь",
         _ => "",
@@ -26,11 +31,14 @@ public sealed class WatchTexts(QuarnVillage village)
         get
         {
             var online = village.Online;
-            var next = Touch ? "Новый дозор" : "F3   Новый дозор";
-            if (!online.NetGuest) return next;
-            return online.LocalPeer != online.OwnerPeer ? "Ждём хозяина комнаты" : online.Peers.Count < 2 ? "Ждём второго путника" : next;
+            if (online.NetGuest && online.LocalPeer != online.OwnerPeer) return "Ждём хозяина комнаты";
+            if (online.NetGuest && online.Peers.Count < 2) return "Ждём второго путника";
+            return Touch ? "Новый дозор" : KeyTexts.NewWatch;
         }
     }
+
+    /// The beast has given its runes for its form: its seal stays full.
+    public int RunesShown => Who.wolfForm ? TravellerSteps.MostRunes : Who.runeCount;
 
     /// One order must be done in the field: until then the other ones count as one.
     public int WatchOrdersShown => village.Jobs.FieldOrderRequired ? Math.Min(Watch.watchJobs, 1) : Watch.watchJobs;
@@ -39,14 +47,14 @@ public sealed class WatchTexts(QuarnVillage village)
     {
         get
         {
-            if (Watch.Finished) return $"{Watch.watchResult} · {NextWatchHint}";
+            if (Watch.Finished) return over.Of((Watch.watchResult, NextWatchHint), static it => $"{it.Result} · {it.Next}");
             if (Watch.vigil != Vigil.OnWatch) return "";
-            if (village.Council.CouncilSpectating && Touch) return "Наблюдение · Смените путника, чтобы осмотреть деревню.";
-            if (village.Council.CouncilSpectating) return village.Online.NetGuest ? "Наблюдение · F2 — другой житель" : "Наблюдение · F2 — другой житель · F3 — новый дозор";
+            if (village.Council.CouncilSpectating)
+                return Touch ? "Наблюдение · Смените путника, чтобы осмотреть деревню."
+                    : village.Online.NetGuest ? KeyTexts.Observe : KeyTexts.ObserveOrWatch;
             if (Who.localResident == village.Cast.rivalTraveller) return "Сними 3 руны. Раненый должен не дожить до утра.";
-            return village.Jobs.FieldOrderRequired
-                ? $"Заказы {WatchOrdersShown}/2 · Нужно одно полевое поручение. Спаси раненых."
-                : $"Заказы {Watch.watchJobs}/2 · Спаси раненых. Монстра можно изгнать или дважды остановить.";
+            return orders.Of((WatchOrdersShown, village.Jobs.FieldOrderRequired),
+                static it => $"Заказы {it.Orders}/2 · " + (it.Field ? "Нужно одно полевое поручение. Спаси раненых." : "Спаси раненых. Монстра можно изгнать или дважды остановить."));
         }
     }
 
@@ -58,10 +66,11 @@ public sealed class WatchTexts(QuarnVillage village)
             if (village.Cast.secondTraveller?.localResident is not { } second) return "";
             var conditions = village.Conditions;
             var held = village.Satchels.Owner(second).bag.Equipped;
-            return "Спутник · " + (conditions.ResidentFallen(second) ? "погиб"
+            var state = conditions.ResidentFallen(second) ? "погиб"
                 : conditions.IsWoundedResident(second) ? "ранен"
                 : conditions.IsSnaredResident(second) ? "в путах"
-                : held == QuarnItem.None ? "свободные руки" : Satchels.ItemName(held));
+                : held == QuarnItem.None ? "свободные руки" : Satchels.ItemName(held);
+            return companion.Of(new(state), static it => "Спутник · " + it.Item1);
         }
     }
 }

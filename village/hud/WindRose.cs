@@ -5,6 +5,7 @@ public sealed class WindRose(QuarnVillage village, HudKit kit)
 {
     const float HalfWidth = 69;
 
+    readonly KeptText<ValueTuple<string>> golden = new();
     float middle;
 
     public void DrawWindRose(VillageHud hud, float w)
@@ -27,7 +28,8 @@ public sealed class WindRose(QuarnVillage village, HudKit kit)
         var clue = DrawMarkers();
         if (!hud.Points(new(middle - 88, 6, 177, 29))) return;
         var destination = TradePlaces[village.Cast.Acting.profession];
-        hud.Hover("Ветровая роза", clue is null ? "Золотая метка — " + destination : $"{clue} · {destination}");
+        if (clue is null) hud.Hover("Ветровая роза", golden.Of(new(destination), static it => "Золотая метка — " + it.Item1));
+        else hud.Hover("Ветровая роза", clue, destination);
     }
 
     /// Says what the ringing bell points to, if it does.

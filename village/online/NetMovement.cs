@@ -23,6 +23,9 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
     Traveller Me => village.Cast.Acting;
     double Now => village.App.Clock.RealTime;
 
+    /// How often the room server has moved everybody.
+    public int Steps => serverMotionTick;
+
     /// The way somebody faces who has walked here; none before.
     public Vector2? FaceOf(int id) => Known(id) is { placed: true } gait && gait.face != Vector2.Zero ? gait.face : null;
 
@@ -135,6 +138,8 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
         if (publish && session.Peers.Count > 0) Publish(session, GatherPoses());
     }
 
+    static Vector2 OnScreen(string facing) => facing switch { "North" => -Vector2.UnitY, "South" => Vector2.UnitY, "West" => -Vector2.UnitX, _ => Vector2.UnitX };
+
     int GatherPoses()
     {
         var (residents, gathered) = (village.Cast.residents, 0);
@@ -147,7 +152,7 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
                 gait.moving = gait.placed && way.LengthSquared() > Moved * Moved;
                 if (person == village.Cast.watchHunter && village.Hunter.hunterDirection is var hunts && hunts.LengthSquared() > 0.001f) gait.face = Vector2.Normalize(hunts);
                 else if (gait.moving) gait.face = Vector2.Normalize(way);
-                else if (!gait.placed) gait.face = village.View.FromScreen(person.facing switch { "North" => -Vector2.UnitY, "South" => Vector2.UnitY, "West" => -Vector2.UnitX, _ => Vector2.UnitX });
+                else if (!gait.placed) gait.face = village.View.FromScreen(OnScreen(person.facing));
             }
             (gait.placed, gait.previous) = (true, person.at);
             authorityPoses[gathered++] = new(id, 0, person.at, gait.face, gait.moving);

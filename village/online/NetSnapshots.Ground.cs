@@ -6,6 +6,8 @@ namespace Pelmora.Village;
 /// What lies on the ground. A guest keeps the figures it has and gives them, one by one, to what the state lists.
 public sealed partial class NetSnapshots
 {
+    readonly PrintBytes[] netPrints = new PrintBytes[Tracks.PrintCapacity];
+
     void NetWriteGround(NetWriter writer, double now, Vector2? viewpoint, Resident recipient)
     {
         var (items, effects) = (village.Satchels.looseItems, village.Effects);
@@ -27,20 +29,15 @@ public sealed partial class NetSnapshots
         foreach (var row in rows)
             if (effects.watchBolts[row] is var bolt) writer.Vector2(bolt.start).Vector2(bolt.end).Float((float)(now - bolt.fired)).Float((float)bolt.duration);
 
-        var (prints, smells) = (effects.Tracks.hearthPrints, effects.Tracks.CanSeeScent(recipient));
-        rows.Clear();
-        for (var i = 0; i < prints.Count; i++)
-            if ((smells || prints[i].kind != QuarnItem.None) && NetInRange(viewpoint, prints[i].at)) rows.Add(i);
-        writer.Byte((byte)rows.Count);
-        foreach (var row in rows)
-        {
-            var print = prints[row];
-            var bytes = new PrintBytes(print.at, print.direction, print.paw, print.rightBoot, (byte)print.kind, (float)(now - print.born));
-            writer.Raw(MemoryMarshal.AsBytes(new ReadOnlySpan<PrintBytes>(in bytes)));
-        }
+        // In a wild night there are more prints than everything else together.
+        var (smells, count) = (effects.Tracks.CanSeeScent(recipient), 0);
+        foreach (var print in effects.Tracks.hearthPrints)
+            if ((smells || print.kind != QuarnItem.None) && NetInRange(viewpoint, print.at))
+                netPrints[count++] = new(print.at, print.direction, print.paw, print.rightBoot, (byte)print.kind, (float)(now - print.born));
+        writer.Byte((byte)count).Raw(MemoryMarshal.AsBytes(netPrints.AsSpan(0, count)));
     }
 
-    /// A print as it travels. In a wild night there are more of them than of everything else together.
+    /// A print as it travels.
     [StructLayout(LayoutKind.Sequential, Pack = 1)]
     readonly record struct PrintBytes(Vector2 At, Vector2 Direction, bool Paw, bool RightBoot, byte Kind, float Age);
 

@@ -182,6 +182,7 @@ public sealed partial class QuarnNetSession
     IEnumerator<IWait> Resume(int serial)
     {
         (Status, Busy) = ("Возвращаемся в деревню…", true);
+        var failure = "Время возвращения истекло";
         for (var deadline = RealTime + ResumeWithin; RealTime < deadline && !IsClientReady;)
         {
             yield return Wait.Seconds(1);
@@ -189,13 +190,18 @@ public sealed partial class QuarnNetSession
             var call = new RoomCall(App, RoomUrl(RoomCode, "/resume"), new Request { resumeToken = resumeToken! });
             yield return call;
             if (serial != epoch) yield break;
-            if (call.Read<Admission>(out var grant) is null) yield return StartRoutine(Connect(serial, grant));
+            var error = call.Read<Admission>(out var grant);
+            if (error is null) yield return StartRoutine(Connect(serial, grant));
             if (serial != epoch) yield break;
+            if (error is null || !call.NoSuchRoom) continue;
+            // Its server has ended: nobody can come back.
+            failure = error;
+            break;
         }
         Busy = false;
         if (IsClientReady) yield break;
         ResetClient();
-        Status = "Время возвращения истекло";
+        Status = failure;
     }
 
     void ResetClient()

@@ -12,6 +12,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
 
     string lobbyName = "Путник", newRoomName = "Вечер у кварна", joinCode = "";
     int lobbyCapacity = 8, lobbyPage;
+    bool begun;
     IDisposable? lobbyKeyboard;
 
     public LobbyField writingField { get; private set; }
@@ -46,6 +47,9 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
     public bool HandleOnlineMenu(QuarnNetSession? s, VillageHud hud, Keyboard? k, Mouse? m, float w, float h)
     {
         if (s is null || s.IsAuthority) return false;
+        // Whoever still waits here is out in the village when the watch begins.
+        if (OnlineMenuOpen && s.RoundStarted && !begun) CloseOnlineMenu();
+        begun = s.RoundStarted;
         if (OnlineMenuOpen && Phone.PollPhoneKeyboard(council: false, out var ended, out var text))
         {
             if (ended) ApplyPhoneLobbyText(text);
@@ -53,7 +57,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         }
         var click = m is { Pressed: true };
         var mayOpen = online.WaitingForOnlineWorld || village.Council.councilPhase == CouncilPhase.None && village.Benches.work.bench is null;
-        if (k?.Pressed(Key.F4) == true || !OnlineMenuOpen && click && hud.Points(LobbyTab()) && mayOpen)
+        if (k?.Pressed(Keys.Rooms) == true || !OnlineMenuOpen && click && hud.Points(LobbyTab()) && mayOpen)
         {
             if (OnlineMenuOpen) CloseOnlineMenu();
             else Open(s, hud);
@@ -152,7 +156,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         ref var value = ref Value(writingField);
         if (writingField == LobbyField.Code)
         {
-            letter = char.ToUpperInvariant(letter);
+            letter = Keyboard.Latin(char.ToUpperInvariant(letter));
             if (value.Length < CodeLength && letter is >= 'A' and <= 'Z' or >= '2' and <= '9') value += letter;
         }
         else if (value.Length < (writingField == LobbyField.Name ? LongestName : LongestRoom) && Kit.Knows(letter)) value += letter;
@@ -188,7 +192,11 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             var name = Kit.FitInk(s.GetName(s.Peers[i]), p.Width / 2 - 22);
             Kit.HudText(i < 4 ? p.X + 16 : p.X + p.Width / 2 + 4, p.Y + (layout.Touch ? 101 : 84) + 20 * (i % 4), name, s.Peers[i] == s.LocalPeer ? HudJade : HudPaper);
         }
-        LobbyButton(layout.Start, village.Watch.vigil == Vigil.OnWatch ? "Дозор идёт" : s.LocalPeer != s.OwnerPeer ? "Дозор созывает хозяин" : s.Peers.Count < 2 ? "Ждём второго путника" : "Начать дозор", MayStart(s));
+        var start = village.Watch.vigil == Vigil.OnWatch ? "Дозор идёт"
+            : s.LocalPeer != s.OwnerPeer ? "Дозор созывает хозяин"
+            : s.Peers.Count < 2 ? "Ждём второго путника"
+            : "Начать дозор";
+        LobbyButton(layout.Start, start, MayStart(s));
         LobbyButton(layout.Leave, "Покинуть комнату", true);
     }
 
@@ -253,6 +261,6 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             return;
         }
         Kit.HudText(tab.X + 4, tab.Y + 2, "Сеть", HudPaper);
-        Kit.KeyCap(tab.X + tab.Width - 12, tab.Y + 4, "F4");
+        Kit.KeyCap(tab.X + tab.Width - 12, tab.Y + 4, Keys.Cap(Keys.Rooms));
     }
 }

@@ -42,6 +42,9 @@ sealed class RoomCall : IWait
 
     public bool Done => call?.Done ?? true;
 
+    /// The service answers, and there is no such room.
+    public bool NoSuchRoom => call is { Status: 404 };
+
     /// Why there is no record, in words for the player; none when all is well.
     public string? Read<T>(out T record) where T : class, new()
     {

@@ -17,6 +17,7 @@ public sealed partial class VillageOnline
         if (Resting) AdvanceVillage(time, dt);
         village.Patrols.ConsiderPatrolNight(time);
         village.Market.UpdateMarketDay();
+        var walked = movement.Steps;
         movement.NetStepMovement(dt, acceptLocalKeys: false);
         // A gathering of the guards may just have begun.
         if (Resting)
@@ -28,7 +29,8 @@ public sealed partial class VillageOnline
                 if (!village.Conditions.CanHold(person)) village.Satchels.Owner(person).bag.Stow();
             }
             village.Patrols.StepPatrols(time, dt);
-            village.Effects.UpdateItemEffects(time);
+            // Between two steps nobody has walked into anything.
+            if (movement.Steps != walked) village.Effects.UpdateItemEffects(time);
             village.Watch.CheckWatchVictory();
         }
         if (village.Watch.Finished) session.SetRoundStarted(false);
@@ -68,14 +70,14 @@ public sealed partial class VillageOnline
         hud.UpdateFlatHudInput(keys, mouse);
         var council = village.Council.councilPhase != CouncilPhase.None;
         var free = !OnlineMenuOpen && !council && village.Benches.work.bench is null;
-        if (free && keys?.Pressed(Key.F3) == true) NetSendCommand(NetCommands.NetStart, []);
+        if (free && keys?.Pressed(Keys.Watch) == true) NetSendCommand(NetCommands.NetStart, []);
         var who = village.Cast.Acting;
         village.Benches.NetCraftFrame(time, dt, !OnlineMenuOpen && !council && !hud.HudConsumesInput && !village.Watch.Finished && village.Conditions.ResidentCanAct(who.localResident));
         crafts.VerifyCraftFromClient();
         free = free && village.Benches.work.bench is null;
         var own = free && !hud.HudConsumesInput && !village.Benches.CraftConsumesInput && !village.Watch.Finished;
         if (own && keys is not null && village.Conditions.ResidentCanAct(who.localResident)) SendWishes(keys);
-        if (keys?.Pressed(Key.F2) == true && village.Council.CouncilSpectating && !village.Council.Writing) village.Council.CycleCouncilObserver();
+        if (keys?.Pressed(Keys.Companion) == true && village.Council.CouncilSpectating && !village.Council.Writing) village.Council.CycleCouncilObserver();
 
         var turning = !OnlineMenuOpen && !village.Council.Writing && village.Council.councilTextKeyFrame != village.Clock.Frame && village.Benches.work.bench is null;
         village.UpdateView(dt, turning ? keys : null);
@@ -97,22 +99,22 @@ public sealed partial class VillageOnline
     /// Keys that offline act at once are wishes here.
     void SendWishes(Keyboard keys)
     {
-        if (keys.Pressed(Key.Tab)) NetSendCommand(NetCommands.NetTrade, []);
-        if (keys.Pressed(Key.Z)) NetSendCommand(NetCommands.NetPickup, []);
+        if (keys.Pressed(Keys.ChangeTrade)) NetSendCommand(NetCommands.NetTrade, []);
+        if (keys.Pressed(Keys.PickUp)) NetSendCommand(NetCommands.NetPickup, []);
         village.Jobs.HandleVillageJobInput(keys);
         village.Bats.HandleMonsterInput(keys);
         var flies = village.Bats.VampireForm;
-        if (keys.Pressed(Key.V) && !flies) village.Items.RefreshFocus(true);
-        if (keys.Pressed(Key.X) && !flies)
+        if (keys.Pressed(Keys.Aim) && !flies) village.Items.RefreshFocus(true);
+        if (keys.Pressed(Keys.Use) && !flies)
         {
             var target = seats.NetResidentId(village.Satchels.Owner(village.Cast.Acting.localResident).focus);
             NetSendCommand(NetCommands.NetUse, [(byte)target, (byte)(target >> 8)]);
         }
-        if (keys.Pressed(Key.B) && village.Satchels.Bag.Active is >= 0 and var pocket) village.Satchels.DropItemSlot(pocket, false);
-        if (keys.Pressed(Key.R)) NetSendCommand(NetCommands.NetRescue, []);
-        if (keys.Pressed(Key.Space)) NetSendCommand(NetCommands.NetInteract, []);
-        if (keys.Pressed(Key.T)) NetSendCommand(NetCommands.NetTransform, []);
-        if (keys.Pressed(Key.F)) NetSendCommand(NetCommands.NetTorch, []);
+        if (keys.Pressed(Keys.Drop) && village.Satchels.Bag.Active is >= 0 and var pocket) village.Satchels.DropItemSlot(pocket, false);
+        if (keys.Pressed(Keys.Rescue)) NetSendCommand(NetCommands.NetRescue, []);
+        if (keys.Pressed(Keys.Interact)) NetSendCommand(NetCommands.NetInteract, []);
+        if (keys.Pressed(Keys.ChangeForm)) NetSendCommand(NetCommands.NetTransform, []);
+        if (keys.Pressed(Keys.Torch)) NetSendCommand(NetCommands.NetTorch, []);
     }
 
     void ShowResidents(double time, double dt)

@@ -78,7 +78,7 @@ public sealed class Conditions(QuarnVillage village)
         village.Satchels.Owner(Who.localResident).lungeReady = Now + LungeRest;
         if (!WoundResident(prey)) return false;
         village.Witnesses.RememberCouncilWitness(Who.localResident, CouncilSight.Attack);
-        village.Messages.TellRunes(VillageCast.TradespersonName(prey) + " ранен · помощь до рассвета");
+        village.Messages.TellRunes($"{VillageCast.TradespersonName(prey)} {Words.Of(village.Council.CouncilTrade(prey!), "ранен")} · помощь до рассвета");
         return true;
     }
 

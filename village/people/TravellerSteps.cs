@@ -36,12 +36,12 @@ public sealed class TravellerSteps(QuarnVillage village)
     public void MoveTraveller(double time, double dt, Keyboard? keys)
     {
         var who = Who;
-        if (keys?.Pressed(Key.Tab) == true) ChangeTrade();
+        if (keys?.Pressed(Keys.ChangeTrade) == true) ChangeTrade();
         PollRunes(time, keys);
         if (AdvanceMorph(who, time, dt)) return;
         if (keys is not null)
         {
-            if (!(keys.Pressed(Key.R) && Rescue(time)) && InteractPressed(keys) && !usedAltar) Act(time);
+            if (!(keys.Pressed(Keys.Rescue) && Rescue(time)) && InteractPressed(keys) && !usedAltar) Act(time);
             Walk(who, village.Touch?.Input.Stick is { } stick && stick != default ? stick
                 : Direction(keys, Key.A, Key.D, Key.W, Key.S) + Direction(keys, Key.Left, Key.Right, Key.Up, Key.Down), dt);
         }
@@ -70,7 +70,7 @@ public sealed class TravellerSteps(QuarnVillage village)
     public bool Rescue(double time)
     {
         if (Who.ChangingShape || (!village.PlainView && !village.Conditions.TryRescueNearby())) return false;
-        Begin("Rescue", time);
+        Begin(Who.wolfForm ? "Idle" + Who.heading : "Rescue", time);
         return true;
     }
 
@@ -167,12 +167,12 @@ public sealed class TravellerSteps(QuarnVillage village)
     {
         if (keys is null || village.Benches.work.bench is not null) return;
         var (watch, cast) = (village.Watch, village.Cast);
-        if (keys.Pressed(Key.F3))
+        if (keys.Pressed(Keys.Watch))
         {
             if (watch.vigil != Vigil.OnWatch || village.Council.CouncilSpectating)
                 watch.ReplayWatch(duel: cast.secondTraveller is not null && (keys.Modifiers.HasFlag(Modifiers.Shift) || watch.Finished && cast.rivalTraveller is not null));
         }
-        else if (keys.Pressed(Key.F2)) SwitchTraveller();
+        else if (keys.Pressed(Keys.Companion)) SwitchTraveller();
     }
 
     void SwitchTraveller()
@@ -220,13 +220,13 @@ public sealed class TravellerSteps(QuarnVillage village)
         new((keys.Held(right) ? 1 : 0) - (keys.Held(left) ? 1 : 0), (keys.Held(down) ? 1 : 0) - (keys.Held(up) ? 1 : 0));
 
     /// In the plain view E does not turn, so it is free for this.
-    bool InteractPressed(Keyboard? keys) => keys?.Pressed(village.PlainView ? Key.E : Key.Space) == true;
+    bool InteractPressed(Keyboard? keys) => keys?.Pressed(village.PlainView ? Key.E : Keys.Interact) == true;
 
     void PollRunes(double time, Keyboard? keys)
     {
         village.Altars.FindStones(Who.feet);
         usedAltar = InteractPressed(keys) && TakeRune(time);
-        if (keys?.Pressed(Key.T) == true) ChangeForm(time);
+        if (keys?.Pressed(Keys.ChangeForm) == true) ChangeForm(time);
     }
 
     /// Takes the rune of the altar within reach, or says why not; false when there is none for the acting traveller.
@@ -244,7 +244,7 @@ public sealed class TravellerSteps(QuarnVillage village)
         village.Witnesses.RememberCouncilWitness(who.localResident, CouncilSight.Rune);
         village.Messages.TellRunes(
             who.runeCount < MostRunes ? "Руна снята с камня"
-            : village.Clock.MoonIsUp ? "Печать полна · T — принять облик" : "Печать полна · дождитесь ночи", time);
+            : village.Clock.MoonIsUp ? KeyTexts.SealFull : "Печать полна · дождитесь ночи", time);
         village.Altars.FindStones(who.feet);
         return true;
     }

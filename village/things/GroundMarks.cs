@@ -36,7 +36,9 @@ public sealed class WatchBolt(Resident shooter, Resident victim, Vector2 start, 
 public sealed class MarkPrint(SpriteRenderer ink)
 {
     public readonly SpriteRenderer ink = ink;
-    public Resident? walker;
+
+    /// The record of whoever left it; a guest is not told.
+    public PocketOwner? walker;
     public Vector2 at, direction;
     public double born;
     public bool rightBoot, paw;

@@ -10,7 +10,7 @@ public sealed class ItemInks
     public ItemInks(QuarnVillage village)
     {
         (figures, pixelsPerUnit) = (village.Figures, village.Ground.map.pixelsPerUnit);
-        waxSeal = CutInk("Латунная скоба", "....s....", "...sws...", "..sw.ws..", ".sw...ws.", "sw.....ws", ".sw...ws.", "..sw.ws..", "...sws...", "....s....");
+        waxSeal = Shining("Латунная скоба", "....s....", "...sws...", "..sw.ws..", ".sw...ws.", "sw.....ws", ".sw...ws.", "..sw.ws..", "...sws...", "....s....");
         bootPrint = Shining("След сапога", ".tt.", "tllt", "tltt", ".tt.", "....", ".tt.", ".lt.");
         bootHeel = Shining("Пятка", "....", "....", "....", "....", "....", ".tt.", ".lt.");
         pawPad = Shining("Подушечка лапы", ".....", ".....", ".....", ".....", ".tlt.", ".tlt.", "..t..");
@@ -32,7 +32,7 @@ public sealed class ItemInks
 
     public readonly Sprite waxSeal, bootPrint, bootHeel, pawPrint, pawPad, trapSet, trapClosing, trapShut, chalkDust, flightBolt;
 
-    /// Prints glow, so that a trail can be followed at night.
+    /// Prints and the seal over a target glow: both are looked for at night.
     Sprite Shining(string title, params ReadOnlySpan<string> rows)
     {
         var ink = CutInk(title, rows);

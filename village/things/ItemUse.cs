@@ -165,7 +165,9 @@ public sealed class ItemUse(QuarnVillage village)
                 RefreshFocus(false);
                 return;
             case QuarnItem.MirrorCharm:
-                said = !village.Conditions.IsMarkedMonster(focus) ? "Зеркало · человеческое отражение" : village.Watch.vampireNight ? "Зеркало · след вампира" : "Зеркало · след оборотня";
+                said = !village.Conditions.IsMarkedMonster(focus) ? "Зеркало · человеческое отражение"
+                    : village.Watch.vampireNight ? "Зеркало · след вампира"
+                    : "Зеркало · след оборотня";
                 break;
             default:
                 return;

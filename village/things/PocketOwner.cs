@@ -10,6 +10,9 @@ public sealed class PocketOwner
     public double flightStarted, flightUntil, flightReady, dazzledUntil;
     public bool trailStarted, flightArrived, wounded, patrolBleeding, lost, leftFoot, scentLeftFoot, seeded, flightShrouded;
     public int repels, coins = 3;
+
+    /// Its prints on the ground.
+    public int scentPrints, saltPrints, flourPrints;
     public QuarnItem markKind, restraint;
     public SpriteRenderer? hand, flightInk;
     public float beforeFlightAlpha;

@@ -234,10 +234,10 @@ public sealed class Satchels(QuarnVillage village)
 
     void PollPockets(Keyboard keys)
     {
-        if (keys.Pressed(Key.V) && !village.Bats.VampireForm) village.Items.RefreshFocus(true);
-        if (keys.Pressed(Key.Z)) PickUpItem();
-        if (keys.Pressed(Key.X)) village.Items.UseActiveItem();
-        if (keys.Pressed(Key.B)) DropItemSlot(Bag.Active, false);
+        if (keys.Pressed(Keys.Aim) && !village.Bats.VampireForm) village.Items.RefreshFocus(true);
+        if (keys.Pressed(Keys.PickUp)) PickUpItem();
+        if (keys.Pressed(Keys.Use)) village.Items.UseActiveItem();
+        if (keys.Pressed(Keys.Drop)) DropItemSlot(Bag.Active, false);
     }
 
     /// The same for the companion, with keys at the other end of the keyboard.
@@ -247,7 +247,7 @@ public sealed class Satchels(QuarnVillage village)
         var pocket = -1;
         for (var i = 0; i < QuarnSatchel.Size && pocket < 0; i++)
             if (keys.Pressed(Key.Keypad1 + i)) pocket = i;
-        if (pocket >= 0 || keys.Pressed(Key.H) || keys.Pressed(Key.U) || keys.Pressed(Key.Y) || keys.Pressed(Key.O) || keys.Pressed(Key.Comma))
+        if (pocket >= 0 || keys.Pressed(Keys.NextPocket) || keys.Pressed(Keys.OtherPickUp) || keys.Pressed(Keys.OtherAim) || keys.Pressed(Keys.OtherUse) || keys.Pressed(Keys.OtherDrop))
             UseSecondPockets(second, pocket, keys);
     }
 
@@ -255,11 +255,11 @@ public sealed class Satchels(QuarnVillage village)
         village.Cast.As(second, () =>
         {
             if (pocket >= 0) SelectItemSlot(pocket);
-            if (keys.Pressed(Key.H) && village.Conditions.CanHold(Local)) Bag.SelectNext();
-            if (keys.Pressed(Key.U)) PickUpItem();
-            if (keys.Pressed(Key.Y)) village.Items.RefreshFocus(true);
-            if (keys.Pressed(Key.O)) village.Items.UseActiveItem();
-            if (keys.Pressed(Key.Comma)) DropItemSlot(Bag.Active, false);
+            if (keys.Pressed(Keys.NextPocket) && village.Conditions.CanHold(Local)) Bag.SelectNext();
+            if (keys.Pressed(Keys.OtherPickUp)) PickUpItem();
+            if (keys.Pressed(Keys.OtherAim)) village.Items.RefreshFocus(true);
+            if (keys.Pressed(Keys.OtherUse)) village.Items.UseActiveItem();
+            if (keys.Pressed(Keys.OtherDrop)) DropItemSlot(Bag.Active, false);
         });
 
     /// What somebody holds shows in the hand, behind the body of who looks away.

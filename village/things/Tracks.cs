@@ -4,7 +4,8 @@ namespace Pelmora.Village;
 public sealed class Tracks(QuarnVillage village)
 {
     const float MarkStep = 8, ScentStep = 10, Jump = 100;
-    const int PrintsPerResident = 12, SaltPrints = 30, PrintCapacity = 144;
+    public const int PrintCapacity = 144;
+    const int PrintsPerResident = 12, SaltPrints = 30;
     const double FreshSeconds = 0.1;
 
     /// No print fades before this time.
@@ -14,6 +15,9 @@ public sealed class Tracks(QuarnVillage village)
     public readonly List<MarkPrint> hearthPrints = new(PrintCapacity);
     public readonly Stack<MarkPrint> restingPrints = new(PrintCapacity);
 
+    /// Where nobody sees them, prints only have to be taken away in time.
+    bool Seen => !village.netHeadlessWorld;
+
     public void Clear()
     {
         for (var i = hearthPrints.Count - 1; i >= 0; i--) RecyclePrint(i);
@@ -21,42 +25,48 @@ public sealed class Tracks(QuarnVillage village)
 
     public void WritePrint(Resident walker, Vector2 at, Vector2 direction, QuarnItem kind, double now)
     {
-        MakeRoom(walker, kind);
+        var owner = village.Satchels.Owner(walker);
+        MakeRoom(owner, kind);
         var paw = village.Conditions.ResidentIsWolf(walker);
         var ink = paw ? village.ItemInks.pawPad : village.ItemInks.bootHeel;
         if (!restingPrints.TryPop(out var print)) print = new(village.Figures.Place("След на земле", ink, at, 0));
-        else village.Figures.SetDrawing(print.ink, ink);
+        else if (Seen) village.Figures.SetDrawing(print.ink, ink);
         // Two trails of one walker: each has feet of its own, or all prints of a trail would lie on one side.
-        var owner = village.Satchels.Owner(walker);
         ref var left = ref kind == QuarnItem.None ? ref owner.scentLeftFoot : ref owner.leftFoot;
         var aside = left ? -2 : 2;
-        (print.walker, print.kind, print.born, print.paw, print.direction) = (walker, kind, now, paw, direction);
+        (print.walker, print.kind, print.born, print.paw, print.direction) = (owner, kind, now, paw, direction);
         print.at = at + aside * new Vector2(-direction.Y, direction.X);
         print.rightBoot = left;
-        print.ink.Enabled = true;
+        if (Seen) print.ink.Enabled = true;
         left = !left;
         hearthPrints.Add(print);
+        CountOf(owner, kind)++;
         nextFaded = Math.Min(nextFaded, now + TrackLife(kind));
     }
 
     /// The oldest print of a walker gives way to his next, the oldest of all when there are too many.
-    void MakeRoom(Resident walker, QuarnItem kind)
+    void MakeRoom(PocketOwner owner, QuarnItem kind)
     {
-        var (count, oldest) = (0, -1);
-        for (var i = hearthPrints.Count - 1; i >= 0; i--)
-        {
-            if (hearthPrints[i].walker != walker || hearthPrints[i].kind != kind) continue;
-            count++;
-            oldest = i;
-        }
-        if (count >= (kind == QuarnItem.WispSalt ? SaltPrints : PrintsPerResident)) RecyclePrint(oldest);
-        else if (hearthPrints.Count >= PrintCapacity) RecyclePrint(0);
+        var oldest = 0;
+        if (CountOf(owner, kind) >= (kind == QuarnItem.WispSalt ? SaltPrints : PrintsPerResident))
+            while (hearthPrints[oldest].walker != owner || hearthPrints[oldest].kind != kind) oldest++;
+        else if (hearthPrints.Count < PrintCapacity) return;
+        RecyclePrint(oldest);
+    }
+
+    /// Counted here, so that no print has to look at all the others.
+    static ref int CountOf(PocketOwner owner, QuarnItem kind)
+    {
+        if (kind == QuarnItem.None) return ref owner.scentPrints;
+        if (kind == QuarnItem.WispSalt) return ref owner.saltPrints;
+        return ref owner.flourPrints;
     }
 
     public void RecyclePrint(int index)
     {
         var print = hearthPrints[index];
-        print.ink.Enabled = false;
+        if (print.walker is { } owner) CountOf(owner, print.kind)--;
+        if (Seen) print.ink.Enabled = false;
         print.walker = null;
         hearthPrints.RemoveAt(index);
         restingPrints.Push(print);
@@ -72,8 +82,7 @@ public sealed class Tracks(QuarnVillage village)
             else AdvanceScent(person, owner, now);
             if (now < owner.markEnd && !owner.lost) Follow(person, ref owner.lastStep, MarkStep, owner.markKind, now);
         }
-        // Where nobody sees them, prints only have to be taken away in time.
-        if (village.netHeadlessWorld && now <= nextFaded) return;
+        if (!Seen && now <= nextFaded) return;
         var smells = CanSeeScent(village.Cast.Acting.localResident);
         nextFaded = double.PositiveInfinity;
         for (var i = hearthPrints.Count - 1; i >= 0; i--)
@@ -86,7 +95,7 @@ public sealed class Tracks(QuarnVillage village)
                 continue;
             }
             nextFaded = Math.Min(nextFaded, print.born + life);
-            if (!village.netHeadlessWorld) ShowPrint(print, age, print.kind != QuarnItem.None || smells);
+            if (Seen) ShowPrint(print, age, print.kind != QuarnItem.None || smells);
         }
     }
 

@@ -210,6 +210,8 @@ public sealed class Hunter(QuarnVillage village)
     {
         village.Life.Dress(hunter, hunterIsWolf ? village.Library[village.Watch.MonsterDrawingName] : hunterCivilian!);
         hunter.facing = Facing;
+        // Guests draw it themselves.
+        if (village.netHeadlessWorld) return;
         var lunge = time - hunterLastLunge;
         var (gait, clock) = hunterIsWolf && lunge < LungeSeconds ? (Gait.Lunge, lunge)
             : hunterMoving ? (hunterIsWolf ? Gait.Run : Gait.Walk, hunterGait)

@@ -146,12 +146,19 @@ public sealed class NightPatrols(QuarnVillage village)
     }
 
     /// Whom the guards look for: whoever is played, and the beast.
-    bool IsPatrolTraveller(Resident person) =>
-        person == village.Cast.watchHunter
-        || (village.Online.NetAuthority ? village.Online.NetPeerOf(person) > 0 : person == village.Cast.Acting.localResident || person == village.Cast.secondTraveller?.localResident);
+    bool IsPatrolTraveller(Resident person)
+    {
+        var (cast, online) = (village.Cast, village.Online);
+        if (person == cast.watchHunter) return true;
+        return online.NetAuthority ? online.NetPeerOf(person) > 0 : person == cast.Acting.localResident || person == cast.secondTraveller?.localResident;
+    }
 
-    bool PatrolTargetable(Resident? person) =>
-        person is not null && IsPatrolTraveller(person) && !village.Conditions.ResidentFallen(person) && !village.Conditions.IsWoundedResident(person) && !village.Conditions.IsBatFlying(person);
+    bool PatrolTargetable(Resident? person)
+    {
+        var conditions = village.Conditions;
+        return person is not null && IsPatrolTraveller(person)
+            && !conditions.ResidentFallen(person) && !conditions.IsWoundedResident(person) && !conditions.IsBatFlying(person);
+    }
 
     static bool PatrolOutsideCouncil(Vector2 at) => Vector2.DistanceSquared(at, councilFireAt) >= PatrolSafeRadius * PatrolSafeRadius;
     static bool PatrolCanEnter(PatrolRoute route, Vector2 at) => route.Contains(at) && PatrolOutsideCouncil(at);

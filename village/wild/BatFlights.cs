@@ -65,12 +65,12 @@ public sealed class BatFlights
         var here = RoostAt(who.feet);
         if (here < 0)
         {
-            if (keys.Pressed(Key.X)) village.Messages.TellRunes("Подойдите к отмеченному месту взлёта");
+            if (keys.Pressed(Keys.Use)) village.Messages.TellRunes("Подойдите к отмеченному месту взлёта");
             return;
         }
         if (batDestination < 0 || batDestination == here) batDestination = NextRoost(here, here);
-        else if (keys.Pressed(Key.V)) batDestination = NextRoost(here, batDestination);
-        if (!keys.Pressed(Key.X) || batDestination < 0) return;
+        else if (keys.Pressed(Keys.Aim)) batDestination = NextRoost(here, batDestination);
+        if (!keys.Pressed(Keys.Use) || batDestination < 0) return;
         if (village.Online.NetGuest) village.Online.NetSendCommand(NetBatFlight, [(byte)batDestination]);
         else StartBatFlight(batDestination);
     }

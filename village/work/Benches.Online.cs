@@ -116,7 +116,7 @@ public sealed partial class Benches
         if (work.bench is not { } bench)
         {
             ForgetKeys();
-            if (allowInput && !away && keys!.Pressed(Key.G) && CraftNear) Send(WorkMessage.Begin);
+            if (allowInput && !away && keys!.Pressed(Keys.Work) && CraftNear) Send(WorkMessage.Begin);
             return;
         }
         if (!netHadBench) (netHadBench, netLastHeld) = (true, 0);

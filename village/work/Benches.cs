@@ -93,7 +93,7 @@ public sealed partial class Benches
         if (work.bench is not { } bench)
         {
             FindWorksite(time);
-            if (keys?.Pressed(Key.G) != true || !CraftNear) return;
+            if (keys?.Pressed(Keys.Work) != true || !CraftNear) return;
             BenchPuzzles.BeginWork(work, workTarget!, village.Dice.workRandom);
             CraftConsumesInput = true;
             return;

@@ -80,7 +80,7 @@ public sealed class VillageJobs
 
     public void HandleVillageJobInput(Keyboard? keys)
     {
-        if (keys?.Pressed(Key.M) != true || !VillageJobNear || LocalVillageJob is not { } card) return;
+        if (keys?.Pressed(Keys.Job) != true || !VillageJobNear || LocalVillageJob is not { } card) return;
         if (village.Online.NetGuest) village.Online.NetSendCommand(JobCommand, [(byte)card.trade, (byte)card.offer, (byte)card.stage, card.readyAt > 0 ? (byte)1 : (byte)0]);
         else StepVillageJob(card);
     }
@@ -191,7 +191,7 @@ public sealed class VillageJobs
         village.Satchels.AwardCoins(order.wage);
         village.Satchels.AwardItem(order.reward, 1);
         village.Watch.RecordWatchFieldOrder();
-        village.Messages.TellRunes($"{order.title} · +{order.wage} монет");
+        village.Messages.TellRunes($"{order.title} · +{order.wage} {Words.Count(order.wage, "монета", "монеты", "монет")}");
     }
 
     public void VillageJobsAtDawn()

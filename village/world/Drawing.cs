@@ -14,6 +14,9 @@ public sealed class Drawing(string name, Sprite still, Motion[] motions)
 
     /// Whoever stands behind it shows through.
     public bool Covers { get; init; }
+
+    /// Some of its inks have a light of their own.
+    public bool Glows { get; init; } = true;
     public Surface Surface { get; init; }
 
     /// A clip by name, or none.

@@ -3,6 +3,12 @@ namespace Pelmora.Village;
 /// Figures with the materials of their textures, one for each texture.
 public class DrawnFigures : VillageFigures
 {
+    /// In map pixels: who stands so far below the screen is still seen.
+    const int TallestDrawing = 150;
+
+    /// So many pictures use every part of the shader at first, so that neither dusk nor a turn has to wait for one later.
+    const int Early = 4;
+
     readonly VillageAssets assets;
     readonly VillageLibrary library;
     readonly Layout map;
@@ -10,6 +16,13 @@ public class DrawnFigures : VillageFigures
     readonly Dictionary<Texture, Drawing> drawings = [];
     readonly Dictionary<Texture, Material> materials = [];
     readonly Dictionary<int, Sprite> glows = [];
+
+    /// What may cover the watched figure: its usual material, and the one that lets him show through.
+    readonly HashSet<SpriteRenderer> covering = [];
+    readonly Dictionary<Material, Material> seenThrough = [];
+    readonly List<SpriteRenderer> nowCovering = [];
+    readonly Vector4[] seenLights = new Vector4[16];
+    readonly ViewPicture light, groundLight;
     readonly Graphics graphics;
     Sprite? trackedPose;
     Shader inkShader;
@@ -21,6 +34,11 @@ public class DrawnFigures : VillageFigures
     {
         (this.assets, this.library, this.map, this.flatView, inkShader) = (assets, library, map, flatView, assets.inkShader);
         graphics = renderedVillage.Scene.App.Graphics;
+        view.villageCamera.Rendering += _ => ChooseLights();
+        light = new(view, assets.lightShader, "_QuarnLit", dot: 2, below: TallestDrawing);
+        light.Material.Values.Set("_QuarnLight", assets.lanternLight.Texture);
+        light.Material.Values.Set("_QuarnOwners", assets.lightOwners);
+        groundLight = new(view, assets.groundLightShader, "_QuarnGroundLight");
         foreach (var drawing in library.All) drawings.TryAdd(drawing.still.Texture, drawing);
         // The ground is seen at every angle; its shader keeps the pixels sharp by itself.
         assets.ground.Texture.Filter = Filter.Smooth;
@@ -34,6 +52,7 @@ public class DrawnFigures : VillageFigures
         if (renderer.Sprite == sprite) return;
         renderer.Sprite = sprite;
         renderer.Material = MaterialOf(sprite.Texture);
+        if (seenThrough.ContainsKey(renderer.Material)) covering.Add(renderer);
         flatView?.BindBillboard(renderer);
     }
 
@@ -52,23 +71,25 @@ public class DrawnFigures : VillageFigures
     {
         inkShader = shader;
         foreach (var material in materials.Values) material.Shader = shader;
+        foreach (var material in seenThrough.Values) material.Shader = shader;
     }
 
-    public override void LetShine(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", (int)Surface.Glow);
+    public override void LetShine(Texture sheet) => Become(sheet, Surface.Glow);
 
-    public override void LetBurn(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnSurface", (int)Surface.Fire);
+    public override void LetBurn(Texture sheet) => Become(sheet, Surface.Fire);
 
     public override void ChooseInk(float darkness)
     {
-        // The first four pictures use every part of the shader, so that neither dusk nor a turn has to wait for one later.
-        var early = pictures < 4 ? ++pictures : 4;
-        graphics.SetKeyword("QUARN_DARK", darkness > 0 || early is 1 or 2);
+        var early = pictures < Early ? ++pictures : Early;
+        var dark = light.Wanted = groundLight.Wanted = darkness > 0 || early is 1 or 2;
+        graphics.SetKeyword("QUARN_DARK", dark);
         graphics.SetKeyword("QUARN_CAMERA_TURN", flatView is { BetweenBearings: true } || early is 1 or 3);
         MaterialOf(assets.ground.Texture).SetKeyword("QUARN_ASLANT", View.viewCos * View.viewSin != 0 || early is 1 or 3);
     }
 
     public override void TrackTravellerInk(SpriteRenderer watched)
     {
+        LetShowThrough(watched.Bounds);
         if (watched.Sprite is not { } sprite || sprite == trackedPose && watched.FlipX == trackedFlip) return;
         trackedPose = sprite;
         trackedFlip = watched.FlipX;
@@ -78,6 +99,50 @@ public class DrawnFigures : VillageFigures
         globals.Set("_QuarnTravellerTex", sprite.Texture);
         globals.Set("_QuarnPoseRect", new Vector4(sprite.Rect.X, sprite.Rect.Y, sprite.Rect.EndX, sprite.Rect.EndY));
         globals.Set("_QuarnPoseAnchor", new Vector4(foot, 1f / sprite.Texture.Width, 1f / sprite.Texture.Height));
+    }
+
+    /// Of all that can cover somebody only a few things stand where he is: the others are drawn in a simpler way.
+    void LetShowThrough(in Box figure)
+    {
+        foreach (var renderer in nowCovering)
+            if (renderer is { Exists: true, Sprite: { } sprite }) renderer.Material = MaterialOf(sprite.Texture);
+        nowCovering.Clear();
+        foreach (var renderer in covering)
+        {
+            if (!renderer.Exists) covering.Remove(renderer);
+            else if (renderer.Enabled && (pictures < Early || renderer.Bounds.Meets(figure)) && seenThrough.TryGetValue(renderer.Material!, out var material))
+            {
+                renderer.Material = material;
+                nowCovering.Add(renderer);
+            }
+        }
+    }
+
+    /// Only those that reach the view: the shader's work grows with each.
+    void ChooseLights()
+    {
+        if (!light.Wanted) return;
+        Choose("_QuarnTorches", "_QuarnTorchCount");
+        Choose("_QuarnWildLights", "_QuarnWildCount");
+
+        void Choose(string list, string count)
+        {
+            var found = 0;
+            foreach (var one in graphics.Globals.GetList(list)[..(int)graphics.Globals.Get(count).X])
+            {
+                var (at, half) = (View.ToScreen(new Vector2(one.X, one.Y) - View.cameraFocus), View.ViewHalf + new Vector2(one.Z));
+                if (Math.Abs(at.X) < half.X && at.Y > -half.Y && at.Y < half.Y + TallestDrawing) seenLights[found++] = one;
+            }
+            light.Material.Values.Set(list, seenLights);
+            light.Material.Values.Set(count, found);
+        }
+    }
+
+    void Become(Texture sheet, Surface surface)
+    {
+        var material = MaterialOf(sheet);
+        material.Values.Set("_QuarnSurface", (int)surface);
+        material.SetKeyword("QUARN_GLOW", true);
     }
 
     /// Three discs of ember over each other.
@@ -100,18 +165,23 @@ public class DrawnFigures : VillageFigures
     Material MaterialOf(Texture sheet)
     {
         if (materials.TryGetValue(sheet, out var known)) return known;
-        var material = new Material(inkShader);
+        var ground = sheet == assets.ground.Texture;
+        var material = new Material(ground ? assets.groundShader : inkShader);
         var values = material.Values;
         material.Texture = sheet;
-        values.Set("_QuarnLight", assets.lanternLight.Texture);
         values.Set("_WorldToLight", new Vector4((float)map.pixelsPerUnit / map.width, (float)map.pixelsPerUnit / map.height, 0, 1));
-        values.Set("_LightResponse", sheet == assets.ground.Texture ? 1 : 0.21f);
-        values.Set("_QuarnOwners", assets.lightOwners);
+        values.Set("_LightResponse", ground ? 1 : 0.21f);
         var drawing = drawings.GetValueOrDefault(sheet);
-        values.Set("_QuarnSurface", (int)(sheet == assets.ground.Texture ? Surface.Walked : drawing?.Surface ?? Surface.Plain));
+        values.Set("_QuarnSurface", (int)(ground ? Surface.Walked : drawing?.Surface ?? Surface.Plain));
         values.Set("_QuarnSolidCover", drawing is { Covers: true } ? 1 : 0);
-        material.SetKeyword("QUARN_GROUND", sheet == assets.ground.Texture);
+        values.Set("_PixelsPerUnit", map.pixelsPerUnit);
+        material.SetKeyword("QUARN_GLOW", drawing is not { Glows: false });
         flatView?.Albums?.Configure(material, sheet, library);
+        if (values.Get("_QuarnSolidCover").X > 0)
+        {
+            var copy = seenThrough[material] = material.Copy();
+            copy.SetKeyword("QUARN_COVER", true);
+        }
         return materials[sheet] = material;
     }
 }

@@ -76,6 +76,7 @@ public sealed class FlatAlbums
             turnKind = !rail ? 0 : texture == plate.northRail[0].Texture ? 1 : 2;
         }
         values.Set("_QuarnSurface", (int)source.Surface);
+        material.SetKeyword("QUARN_GLOW", source.Glows);
         if (plate.lightFoot is not null)
         {
             values.Set("_QuarnLightFoot", plate.lightFoot);

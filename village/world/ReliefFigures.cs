@@ -71,6 +71,7 @@ public sealed class ReliefFigures : DrawnFigures
         if (inks.TryGetValue(drawn, out var known)) return known;
         var ink = drawn.Copy();
         ink.Shader = reliefShader;
+        ink.SetKeyword("QUARN_COVER", drawn.Values.Get("_QuarnSolidCover").X > 0);
         ink.Values.Set("_QuarnJoinery", joinery);
         return inks[drawn] = ink;
     }

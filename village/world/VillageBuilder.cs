@@ -4,7 +4,6 @@ namespace Pelmora.Village;
 public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatView)
 {
     static readonly string[] OnWater = ["RiverGlints", "RiverFoam", "LanternReflection"];
-    static readonly string[] Bridges = ["Footbridge", "RepairBridge", "QuarnStones"];
     static readonly string[] Grass = ["MeadowGrass", "SilverGrass", "Sedge", "Reeds", "Herbs"];
 
     /// All that the rules know of; a room server needs no more.
@@ -26,7 +25,7 @@ public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatV
     {
         var (asset, flip) = (placement.asset, placement.flip);
         var drawing = library[asset];
-        var order = asset == "Landing" ? Layers.Landing : placement.y + (OnWater.Contains(asset) ? Layers.OnWater : Bridges.Contains(asset) ? Layers.Bridge : 0);
+        var order = asset == "Landing" ? Layers.Landing : placement.y + (OnWater.Contains(asset) ? Layers.OnWater : drawing.Surface == Surface.Walked ? Layers.Bridge : 0);
         var origin = new Vector2(placement.x, placement.y + 1);
         if (asset == "KitchenGarden")
         {

@@ -11,7 +11,10 @@ public sealed class ExtensionDrawing
     public string name = "";
     public int width, height, columns, frameCount, pivotX, pivotY;
     public ExtensionClip[] clips = [];
-    public bool covers;
+    public bool covers, glows;
+
+    /// For each frame the left, top, right and bottom edge of what is not empty.
+    public int[] filled = [];
     public Surface surface;
 }
 
@@ -69,17 +72,26 @@ public sealed class VillageLibrary
             throw new InvalidOperationException("Incorrect Quarn drawing atlas: " + entry.name);
         var pivot = new Vector2((float)entry.pivotX / entry.width, 1 - (float)entry.pivotY / entry.height);
         var frames = new Sprite[entry.frameCount];
+        if (entry.filled.Length != 0 && entry.filled.Length != 4 * frames.Length) throw new InvalidOperationException("Incorrect Quarn drawing atlas: " + entry.name);
         for (var i = 0; i < frames.Length; i++)
         {
             var cell = new Rect(i % entry.columns * entry.width, atlas.Height - (i / entry.columns + 1) * entry.height, entry.width, entry.height);
-            frames[i] = new(atlas, cell, pivot, name: $"{entry.name}_{i}");
+            frames[i] = new(atlas, cell, pivot, name: $"{entry.name}_{i}", filled: Filled(entry, i, cell));
         }
         return new(entry.name, frames[0], [.. entry.clips.Select(clip => new Motion(
             clip.name, clip.seconds * clip.count, [.. Enumerable.Range(0, clip.count).Select(i => i * clip.seconds)], frames[clip.start..(clip.start + clip.count)]))])
         {
             Covers = entry.covers,
+            Glows = entry.glows,
             Surface = entry.surface,
         };
+    }
+
+    static Rect? Filled(ExtensionDrawing entry, int frame, Rect cell)
+    {
+        if (entry.filled.Length == 0) return null;
+        var (left, top, right, bottom) = (entry.filled[4 * frame], entry.filled[4 * frame + 1], entry.filled[4 * frame + 2], entry.filled[4 * frame + 3]);
+        return new(cell.X + left, cell.EndY - bottom, right - left, bottom - top);
     }
 
     void Add(string name, Drawing drawing)

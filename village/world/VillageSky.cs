@@ -13,6 +13,7 @@ public sealed class VillageSky
     readonly ShaderValues globals;
     readonly Vector4[] wildLights = new Vector4[16];
     readonly Material? skyMaterial;
+    readonly ViewPicture? airPicture;
     readonly SpriteRenderer? weatherVeil;
     readonly SoundSource? thunder;
     readonly float airSeed;
@@ -27,8 +28,8 @@ public sealed class VillageSky
         globals = scene.App.Graphics.Globals;
         if (assets is null) return;
         airSeed = 800 * dice.weather.NextSingle();
-        skyMaterial = new(assets.weatherShader);
-        skyMaterial.Values.Set("_PixelsPerUnit", map.pixelsPerUnit);
+        airPicture = new(view, assets.weatherShader, "_QuarnAirPicture");
+        skyMaterial = airPicture.Material;
         skyMaterial.Values.Set("_OrbitWeather", 1);
         skyMaterial.Values.Set("_Lamplight", assets.lanternLight.Texture);
         skyMaterial.SetKeyword("QUARN_FLAT_WEATHER", true);
@@ -38,7 +39,8 @@ public sealed class VillageSky
         {
             veil.Sprite = assets.ground;
             veil.Order = Layers.Air;
-            veil.Material = skyMaterial;
+            veil.Material = new(assets.airShader);
+            veil.Material.Values.Set("_PixelsPerUnit", map.pixelsPerUnit);
         });
         thunder = air.Add<SoundSource>(source =>
         {
@@ -113,7 +115,8 @@ public sealed class VillageSky
 
     void ShowVeil()
     {
-        if (weatherVeil is { Exists: true }) weatherVeil.Enabled = !VeilLifted && weatherWeights.LengthSquared() > 1e-5f;
+        if (weatherVeil is not { Exists: true }) return;
+        weatherVeil.Enabled = airPicture!.Wanted = !VeilLifted && weatherWeights.LengthSquared() > 1e-5f;
     }
 
     /// The glows of this frame are added anew, charged altars before fireflies.

@@ -153,8 +153,13 @@ public sealed class VillageView(Layout map, Camera villageCamera, QuarnFlatVilla
     int TakeStep(Keyboard? keys)
     {
         if (flatView is not null)
-            return keys is null ? flatView.TakeTurn(0, 0) : flatView.TakeTurn(One(keys.Pressed(Key.E)) - One(keys.Pressed(Key.Q)), One(keys.Held(Key.E)) - One(keys.Held(Key.Q)));
-        if (keys is null || !keys.Pressed(Key.Q)) return 0;
+        {
+            if (keys is null) return flatView.TakeTurn(0, 0);
+            var pressed = One(keys.Pressed(Keys.TurnRight)) - One(keys.Pressed(Keys.TurnLeft));
+            var held = One(keys.Held(Keys.TurnRight)) - One(keys.Held(Keys.TurnLeft));
+            return flatView.TakeTurn(pressed, held);
+        }
+        if (keys is null || !keys.Pressed(Keys.TurnLeft)) return 0;
         return keys.Modifiers.HasFlag(Modifiers.Shift) ? -1 : 1;
     }
 

@@ -6,10 +6,14 @@ namespace Pelmora.Engine.Drawing.Gl;
 /// Skia's canvas on the screen, made anew whenever the screen has another size.
 sealed class GlCanvas(IWindowSurface surface) : IDisposable
 {
+    /// So often it is looked for what has not been drawn for so many milliseconds.
+    const int Frames = 60, Unused = 3000;
+
     GRContext? context;
     GRBackendRenderTarget? target;
     SKSurface? screen;
     (int, int) size;
+    int drawn;
 
     public SKCanvas Begin(int width, int height)
     {
@@ -36,6 +40,8 @@ sealed class GlCanvas(IWindowSurface surface) : IDisposable
     {
         screen!.Canvas.Flush();
         context!.Flush();
+        // The pictures of a lobby would stay for the whole match.
+        if (++drawn % Frames == 0) context.PurgeUnusedResources(Unused);
     }
 
     public void Dispose()

@@ -54,6 +54,15 @@ sealed unsafe class GlDevice : Device
 
     public override bool Supports(Shader shader) => shaders.Supports(shader);
 
+    public override bool Take(Texture texture)
+    {
+        var kept = Kept(texture);
+        Gl.ActiveTexture(TextureUnit.Texture0);
+        Gl.BindTexture(TextureTarget.Texture2D, kept.Id);
+        (unit, bound[0]) = (0, kept);
+        return kept.SendPart();
+    }
+
     public override void BeginFrame(int width, int height, double now)
     {
         (Width, Height, time) = (width, height, now);
@@ -78,7 +87,8 @@ sealed unsafe class GlDevice : Device
             Gl.DepthMask(true);
             state = null;
             Gl.ClearColor(color.Red, color.Green, color.Blue, color.Alpha);
-            Gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit);
+            // The stencil shares its memory with the depth: to leave it alone would take longer.
+            Gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit | ClearBufferMask.StencilBufferBit);
             Gl.Disable(EnableCap.ScissorTest);
         }
         SetCamera(view.View, view.Projection, view.Place, view.Width, view.Height);

@@ -1,4 +1,3 @@
-using System.Runtime.InteropServices;
 using Silk.NET.OpenGL;
 
 namespace Pelmora.Engine.Drawing.Gl;
@@ -6,35 +5,56 @@ namespace Pelmora.Engine.Drawing.Gl;
 /// A texture as the graphics card keeps it. When nobody needs the texture any more, the card's copy is given back with the next frame.
 sealed unsafe class GlTexture(GlDevice device, Texture owner) : IDisposable
 {
+    /// Half of what is sent at once.
+    const int PartPixels = 1 << 16;
+
     readonly uint id = device.Gl.GenTexture();
     int version = -1;
     Filter filter;
     Wrap wrap;
-    bool set;
+
+    /// A new picture on its way: its version, and how many of its rows are there.
+    Unpacked? arriving;
+    int coming, sent;
+    bool halved;
 
     public GlDevice Device => device;
     public uint Id => id;
 
     /// The texture has changed since the card got it.
-    public bool Old => version != owner.Version || !set || filter != owner.Filter || wrap != owner.Wrap;
+    public bool Old => version != owner.Version || filter != owner.Filter || wrap != owner.Wrap;
 
     /// A smooth picture that is shown at half its size or less would flicker without a smaller one beside it.
     /// There is just one: with more, drawings on one sheet would run into each other.
     bool Shrinks => owner.Filter == Filter.Smooth && owner is not RenderTexture;
 
-    /// Expects this texture to be bound to the active unit.
+    /// Brings the card's copy up to date. Expects this texture to be bound to the active unit, as `SendPart` does.
     public void Refresh()
     {
-        if (!Old) return;
-        // First, because the card makes room for as many sizes as these say.
-        if (!set || filter != owner.Filter || wrap != owner.Wrap) Adjust();
-        if (version != owner.Version) Send();
-        else if (Shrinks) device.Gl.GenerateMipmap(TextureTarget.Texture2D);
+        while (!SendPart()) { }
+    }
+
+    /// A new picture goes in parts, so that no frame has to wait for all of it. Says whether nothing is left to do.
+    public bool SendPart()
+    {
+        if (!Old) return true;
+        if (version < 0)
+        {
+            Arrive();
+            return !Old;
+        }
+        if (filter != owner.Filter || wrap != owner.Wrap) Adjust();
+        if (version != owner.Version)
+            fixed (byte* pixels = owner.ReadPixels())
+                device.Gl.TexSubImage2D(TextureTarget.Texture2D, 0, 0, 0, (uint)owner.Width, (uint)owner.Height, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+        version = owner.Version;
+        if (Shrinks) device.Gl.GenerateMipmap(TextureTarget.Texture2D);
+        return true;
     }
 
     void Adjust()
     {
-        (set, filter, wrap) = (true, owner.Filter, owner.Wrap);
+        (filter, wrap) = (owner.Filter, owner.Wrap);
         var near = filter == Filter.Point ? GLEnum.Nearest : GLEnum.Linear;
         var edge = wrap == Wrap.Clamp ? GLEnum.ClampToEdge : GLEnum.Repeat;
         Set(TextureParameterName.TextureMinFilter, Shrinks ? GLEnum.LinearMipmapLinear : near);
@@ -47,48 +67,55 @@ sealed unsafe class GlTexture(GlDevice device, Texture owner) : IDisposable
 
     void Set(TextureParameterName name, GLEnum value) => device.Gl.TexParameter(TextureTarget.Texture2D, name, (int)value);
 
-    void Send()
+    void Arrive()
     {
-        var (gl, first, width, height) = (device.Gl, version < 0, (uint)owner.Width, (uint)owner.Height);
-        version = owner.Version;
-        var all = owner is RenderTexture ? null : owner.PassingPixels();
-        fixed (byte* pixels = all)
+        var (width, height) = (owner.Width, owner.Height);
+        var (halfWidth, halfHeight) = (Math.Max(1, width / 2), Math.Max(1, height / 2));
+        if (sent == 0)
         {
-            if (first) gl.TexImage2D(TextureTarget.Texture2D, 0, owner is RenderTexture { Fine: true } ? InternalFormat.Rgba16 : InternalFormat.Rgba8, width, height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
-            else gl.TexSubImage2D(TextureTarget.Texture2D, 0, 0, 0, width, height, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+            // First, because the card makes room for as many sizes as these say.
+            Adjust();
+            (coming, halved) = (owner.Version, Shrinks);
+            Room(0, width, height);
+            if (halved) Room(1, halfWidth, halfHeight);
         }
-        if (!Shrinks) return;
-        // Where the processor draws, it would take longer over the smaller picture than over all else.
-        if (first) fixed (uint* half = Half(MemoryMarshal.Cast<byte, uint>(all), owner.Width, owner.Height))
-            gl.TexImage2D(TextureTarget.Texture2D, 1, InternalFormat.Rgba8, Math.Max(1, width / 2), Math.Max(1, height / 2), 0, PixelFormat.Rgba, PixelType.UnsignedByte, half);
-        else gl.GenerateMipmap(TextureTarget.Texture2D);
+        if (owner is RenderTexture)
+        {
+            version = coming;
+            return;
+        }
+        try { arriving ??= owner.Unpack(); }
+        catch
+        {
+            // A damaged file is told once, and shows nothing.
+            version = coming;
+            throw;
+        }
+        var rows = Math.Max(1, PartPixels / width) * 2;
+        var last = sent + rows >= height;
+        Rows(0, arriving.Pixels, width, sent, last ? height : sent + rows);
+        // Where the processor draws, it would take longer to make the smaller picture than for all else.
+        if (halved) Rows(1, arriving.Half, halfWidth, sent / 2, last ? halfHeight : (sent + rows) / 2);
+        sent += rows;
+        if (!last) return;
+        version = coming;
+        arriving.Dispose();
+        arriving = null;
     }
 
-    /// Each pixel is the mean of four.
-    static uint[] Half(ReadOnlySpan<uint> pixels, int width, int height)
+    void Room(int size, int width, int height) =>
+        device.Gl.TexImage2D(TextureTarget.Texture2D, size, owner is RenderTexture { Fine: true } ? InternalFormat.Rgba16 : InternalFormat.Rgba8, (uint)width, (uint)height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, null);
+
+    void Rows(int size, ReadOnlySpan<byte> pixels, int width, int from, int to)
     {
-        const uint Even = 0x00FF00FF, Rounding = 0x00020002;
-        var (wide, high) = (Math.Max(1, width / 2), Math.Max(1, height / 2));
-        var half = new uint[wide * high];
-        for (var y = 0; y < high; y++)
-        {
-            var upper = pixels.Slice(2 * y * width, width);
-            var lower = height > 1 ? pixels.Slice((2 * y + 1) * width, width) : upper;
-            var row = half.AsSpan(y * wide, wide);
-            for (var x = 0; x < row.Length; x++)
-            {
-                var next = Math.Min(2 * x + 1, width - 1);
-                var (a, b, c, d) = (upper[2 * x], upper[next], lower[2 * x], lower[next]);
-                row[x] = ((a & Even) + (b & Even) + (c & Even) + (d & Even) + Rounding >> 2 & Even)
-                    | ((a >> 8 & Even) + (b >> 8 & Even) + (c >> 8 & Even) + (d >> 8 & Even) + Rounding >> 2 & Even) << 8;
-            }
-        }
-        return half;
+        fixed (byte* first = pixels[(from * width * 4)..])
+            device.Gl.TexSubImage2D(TextureTarget.Texture2D, size, 0, from, (uint)width, (uint)(to - from), PixelFormat.Rgba, PixelType.UnsignedByte, first);
     }
 
     public void Dispose()
     {
         GC.SuppressFinalize(this);
+        arriving?.Dispose();
         device.Waste.Texture(id);
     }
 

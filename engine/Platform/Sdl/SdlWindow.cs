@@ -14,6 +14,9 @@ sealed unsafe class SdlWindow : IWindowSurface
     readonly SdlEvents events;
     readonly SDL_Window* window;
     readonly SDL_GLContextState* context;
+
+    /// A display waits until a picture is drawn. Without one the next would begin at once, and each on its way keeps its memory.
+    readonly delegate* unmanaged<void> finish;
     (int Width, int Height)? sizeForLater;
     bool? synced;
     bool takesText;
@@ -28,7 +31,7 @@ sealed unsafe class SdlWindow : IWindowSurface
         SDL_SetHint(SDL_HINT_IME_IMPLEMENTED_UI, "composition"u8);
         // The click that brings the window forward presses what it meets, too.
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"u8);
-        if (app.Batch) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
+        if (app.Offscreen) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO)) throw Failed("There is no display");
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, (int)SDL_GLProfile.SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 3);
@@ -41,6 +44,7 @@ sealed unsafe class SdlWindow : IWindowSurface
         if (window is null) throw Failed("No window could be opened");
         context = SDL_GL_CreateContext(window);
         if (context is null) throw Failed("There is no OpenGL 3.3");
+        if (SDL_GetCurrentVideoDriver() == "offscreen") finish = (delegate* unmanaged<void>)FindFunction("glFinish");
         SDL_SetWindowMinimumSize(window, Window.SmallestSide, Window.SmallestSide);
         app.Input.Shared = (static () => SDL_GetClipboardText() ?? "", static text => SDL_SetClipboardText(text));
         Measure();
@@ -99,6 +103,7 @@ sealed unsafe class SdlWindow : IWindowSurface
             synced = verticalSync;
         }
         SDL_GL_SwapWindow(window);
+        if (finish is not null) finish();
         if (shownAt == 0) SetIcon();
         if (verticalSync) WaitForDisplay();
         shownAt = Stopwatch.GetTimestamp();

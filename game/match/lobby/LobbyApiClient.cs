@@ -8,7 +8,7 @@ namespace Pelmora.Match;
 public sealed class LobbyApiClient(LobbyClientSettings settings)
 {
     const string Lobbies = "/api/v1/lobbies";
-    const string Unavailable = "Server is unavailable. Check your connection and try again.";
+    internal const string Unavailable = "Server is unavailable. Check your connection and try again.";
     const string Unreadable = "The server returned an invalid response.";
     const double RequestSeconds = 10;
 

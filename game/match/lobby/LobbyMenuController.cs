@@ -2,6 +2,7 @@ using Hobrin;
 using Pelmora.Engine;
 using Pelmora.Net;
 using Pelmora.Presentation;
+using Pelmora.Shell;
 
 namespace Pelmora.Match;
 
@@ -18,9 +19,9 @@ public sealed class LobbyMenuController : Component
     MatchSession session = null!;
     Network network = null!;
     LobbyApiClient api = null!;
-    bool refreshing, rematching;
+    bool refreshing, rematching, rehearsed;
 
-    /// What the status says of a list that didn't come; the next list that does takes it back.
+    /// What the status says of a service that doesn't answer; the next list that comes takes it back.
     string? listFailure;
     int listsMissed;
 
@@ -114,6 +115,8 @@ public sealed class LobbyMenuController : Component
     void OnDisconnected(string reason)
     {
         view.Busy = rematching;
+        // A menu of the match has nothing to say here.
+        if (!view.Visible) PelmoraUI.CloseModal();
         view.Visible = true;
         view.Status = reason;
         if (!refreshing) StartRoutine(FetchRooms(showStatus: false));
@@ -122,7 +125,7 @@ public sealed class LobbyMenuController : Component
     void Fail(string? error)
     {
         view.Busy = false;
-        listFailure = null;
+        listFailure = error == LobbyApiClient.Unavailable ? error : null;
         view.Status = string.IsNullOrEmpty(error) ? "The request failed. Please try again." : error;
     }
 
@@ -146,6 +149,7 @@ public sealed class LobbyMenuController : Component
                     view.Rooms = list.lobbies ?? [];
                     if (!view.Busy && (showStatus || view.Status == LobbyMenuView.FetchingRooms || view.Status == listFailure)) view.Status = Welcome;
                     listsMissed = 0;
+                    if (!rehearsed && App.HasGraphics && !App.Batch) StartRoutine(Rehearse());
                 },
                 failure =>
                 {
@@ -155,6 +159,15 @@ public sealed class LobbyMenuController : Component
                 }));
         }
         finally { refreshing = false; }
+    }
+
+    /// Makes ready what a click and a match need, once there is nothing left that a player waits for.
+    IEnumerator<IWait> Rehearse()
+    {
+        rehearsed = true;
+        Rehearsal.Begin();
+        yield return Wait.Seconds(1);
+        App.Audio.Open();
     }
 
     /// The first picture of a match is large; while the room answers it can be unpacked.

@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Text;
+using Pelmora.Agents;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
@@ -28,14 +29,22 @@ public sealed partial class LobbyMenuView
     (LobbyInfo[]? Rooms, bool Busy, bool ResumeBusy) listed;
     (string Room, string Player) named;
     string roomSignature = "";
-    bool tutorialOffered;
+    bool tutorialOffered, kept;
 
     protected override void OnWake()
     {
         session = SceneObject.Get<MatchSession>();
         observatory = App.Resources.Load<Sprite>("UI/Observatory");
-        // The picture is large: while the window opens it can be unpacked.
-        if (App.HasGraphics && !App.Batch) Task.Run(() => observatory?.Texture.Image);
+        KeepPicture();
+    }
+
+    /// The picture is large: while the window opens it can be unpacked, and in a match nobody needs it.
+    void KeepPicture()
+    {
+        if (kept == Visible || observatory is not { Texture: var picture } || !App.HasGraphics || App.Batch) return;
+        kept = Visible;
+        if (kept) Task.Run(() => picture.Image);
+        else picture.Dispose();
     }
 
     protected override void OnUpdate()
@@ -48,6 +57,7 @@ public sealed partial class LobbyMenuView
         }
         var watching = session is { IsBroadcastObserver: true };
         App.Graphics.Calm = Visible && !Busy && !ResumeBusy;
+        KeepPicture();
         PelmoraUI.Show(root, Visible);
         PelmoraUI.Show(connection, !Visible && !watching);
         if (Visible)
@@ -122,7 +132,7 @@ public sealed partial class LobbyMenuView
         column.Add(roomList);
         (listed, roomSignature) = (default, "");
         column.Add(roomCode = new("Room code", DirectRoomCode, CodeLength) { SelectsAll = true, TrimsPasted = true });
-        roomCode.Changed += text => DirectRoomCode = text.ToUpperInvariant();
+        roomCode.Changed += text => DirectRoomCode = string.Concat(text.Trim().ToUpperInvariant().Select(Keyboard.Latin));
         roomCode.On<KeyDownEvent>(key =>
         {
             if (key.Key is not (Key.Enter or Key.KeypadEnter) || !join.Enabled) return;
@@ -207,7 +217,8 @@ public sealed partial class LobbyMenuView
             named = (ConnectedRoom, PlayerName);
             connected.Text = $"ROOM {ConnectedRoom}  ·  {PlayerName}";
         }
-        if (tutorialOffered || PelmoraUI.TutorialWasSeen) return;
+        // Who lets an agent play reads it when he takes the character himself.
+        if (tutorialOffered || PelmoraUI.TutorialWasSeen || App.Scenes.First<HobrinControlController>() is { Mode: HobrinControlMode.Runtime }) return;
         tutorialOffered = true;
         PelmoraUI.Tutorial();
     }

@@ -21,6 +21,7 @@ partial class MatchSession
         finishing = true;
         if (heartbeats is not null) yield return heartbeats;
         yield return StartRoutine(Callback("finished", "{}", _ => { }));
+        foreach (var client in network.ConnectedClientIds.ToArray()) network.Disconnect(client, "The expedition has ended.");
         network.Shutdown();
         App.Quit((int)Exit.Finished);
     }

@@ -29,7 +29,12 @@ partial class MatchSession
     /// Runs for as long as the process serves its match.
     public IEnumerator<IWait> StartDedicatedServer()
     {
-        if (!Configure()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid dedicated server configuration."); yield break; }
+        if (Configure() is { } fault)
+        {
+            Fail(Exit.BadConfiguration, "HOBRIN: invalid dedicated server configuration.");
+            App.Log.Error(fault);
+            yield break;
+        }
         if (Hobrin.GameMode.Find(GameMode)!.Returns && !PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
         App.Frame.TargetRate = ServingRate;
         SocialVisibilitySystem.Ensure(network);
@@ -43,7 +48,7 @@ partial class MatchSession
         var deadline = App.Clock.RealTime + SceneSeconds;
         while (!gameplayLoaded)
         {
-            if (App.Clock.RealTime >= deadline) { App.Quit((int)Exit.SceneTooSlow); yield break; }
+            if (App.Clock.RealTime >= deadline) { Fail(Exit.SceneTooSlow, $"HOBRIN: the gameplay scene did not load within {SceneSeconds} s."); yield break; }
             yield return Wait.Frame;
         }
 
@@ -53,7 +58,7 @@ partial class MatchSession
             yield return StartRoutine(Callback("ready", "{}", succeeded => ready = succeeded));
             if (!ready) yield return Wait.Seconds(1);
         }
-        if (!ready) { App.Quit((int)Exit.NotReady); yield break; }
+        if (!ready) { Fail(Exit.NotReady, $"HOBRIN: the platform at {internalApi} did not take the match."); yield break; }
         App.Log.Message($"HOBRIN_READY match={MatchId} room={RoomCode} port={port}");
         yield return heartbeats = StartRoutine(SendHeartbeats());
     }
@@ -89,7 +94,7 @@ partial class MatchSession
             else if (++failures == Attempts)
             {
                 network.Shutdown();
-                App.Quit((int)Exit.PlatformGone);
+                Fail(Exit.PlatformGone, $"HOBRIN: the platform at {internalApi} no longer answers.");
                 yield break;
             }
         }
@@ -103,8 +108,8 @@ partial class MatchSession
         App.Quit((int)code);
     }
 
-    /// Reads the options and variables and says whether they describe a match that can be served.
-    bool Configure()
+    /// Reads the options and variables. Where they describe no match that can be served, says what to mend.
+    string? Configure()
     {
         var options = App.Arguments;
         MatchId = options.Value("--match-id") ?? "";
@@ -113,14 +118,15 @@ partial class MatchSession
         protocolVersion = options.Value("--protocol-version") ?? "";
         GameMode = options.Value("--game-mode") ?? Sandbox;
         internalApi = (App.Environment.Read("HOBRIN_INTERNAL_API_URL") ?? "").TrimEnd('/');
-        return Ids.Valid(MatchId)
-            && ushort.TryParse(options.Value("--port"), NumberStyles.None, CultureInfo.InvariantCulture, out port) && port >= 1024
-            && int.TryParse(options.Value("--max-players"), NumberStyles.None, CultureInfo.InvariantCulture, out maxPlayers)
-            && gameVersion.Length > 0 && protocolVersion.Length > 0
-            && Hobrin.GameMode.Find(GameMode) is { } mode && maxPlayers >= mode.LeastPlayers && maxPlayers <= mode.MostPlayers
-            && Uri.TryCreate(internalApi, UriKind.Absolute, out var api) && api.IsLoopback
-            && (api.Scheme == Uri.UriSchemeHttp || api.Scheme == Uri.UriSchemeHttps)
-            && TryReadSecret(App.Environment.Read("HOBRIN_MATCH_SECRET"));
+        if (!Ids.Valid(MatchId)) return "--match-id needs 32 hexadecimal digits.";
+        if (!ushort.TryParse(options.Value("--port"), NumberStyles.None, CultureInfo.InvariantCulture, out port) || port < 1024) return "--port needs a number from 1024 to 65535.";
+        if (gameVersion.Length == 0 || protocolVersion.Length == 0) return "--game-version and --protocol-version need a value each.";
+        if (Hobrin.GameMode.Find(GameMode) is not { } mode) return $"--game-mode can be {string.Join(" or ", Hobrin.GameMode.All.Select(each => each.Name))}.";
+        if (!int.TryParse(options.Value("--max-players"), NumberStyles.None, CultureInfo.InvariantCulture, out maxPlayers) || maxPlayers < mode.LeastPlayers || maxPlayers > mode.MostPlayers)
+            return $"--max-players needs a number from {mode.LeastPlayers} to {mode.MostPlayers} for {mode.Name}.";
+        if (!Uri.TryCreate(internalApi, UriKind.Absolute, out var api) || !api.IsLoopback || api.Scheme != Uri.UriSchemeHttp && api.Scheme != Uri.UriSchemeHttps)
+            return "The variable HOBRIN_INTERNAL_API_URL needs the platform's http address on this machine.";
+        return TryReadSecret(App.Environment.Read("HOBRIN_MATCH_SECRET")) ? null : $"The variable HOBRIN_MATCH_SECRET needs {SecretBytes} bytes as base64.";
     }
 
     bool TryReadSecret(string? text)

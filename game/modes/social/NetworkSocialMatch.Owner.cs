@@ -40,8 +40,8 @@ partial class NetworkSocialMatch
     public bool Eliminated => Own.Life is SocialLife.Dead or SocialLife.Ejected or SocialLife.Disconnected or SocialLife.Spectator;
     public ulong ConnectionGeneration => Own.ConnectionGeneration;
 
-    /// What is in sight now. When no view has come for a while, nobody knows.
-    public SocialVisibleWorldObservation CaptureWorld() => App.Clock.RealTime - worldReceivedAt <= WorldSeconds ? World.Clone() : new()
+    /// What is in sight now; it is not to be changed. When no view has come for a while, nobody knows.
+    public SocialVisibleWorldObservation CaptureWorld() => App.Clock.RealTime - worldReceivedAt <= WorldSeconds ? World : new()
     {
         MatchId = World.MatchId,
         RecipientHobrinId = World.RecipientHobrinId,

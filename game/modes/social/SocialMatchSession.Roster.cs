@@ -63,7 +63,7 @@ partial class SocialMatchSession
         return new() { Id = character.AuthoritativeHobrinId, X = at.X, Y = at.Y, Room = character.SceneObject.Get<NetworkRoomMembership>()!.CurrentRoomId };
     }
 
-    static CooperativeAuthority.Participant Listener(Player player) =>
+    static Rules.Station.Participant Listener(Player player) =>
         new() { Id = player.Channel.Self, Name = player.Character.PlayerName, Room = player.Room.CurrentRoomId, X = player.Center.X, Y = player.Center.Y };
 
     void SetWorld(SocialMatchAuthority rules)

@@ -43,6 +43,7 @@ partial class CooperativeClientUI
     void Open(StationTerminal? terminal)
     {
         choosing = false;
+        byKey = content.Tree is { ByKey: true };
         opened = terminal as CooperativeTerminal2D;
         if (terminal is IncidentTerminal2D ofIncident) investigation.ShowTerminal(ofIncident);
         else if (terminal is null) SignalConsole.Current?.OpenFromFocus();

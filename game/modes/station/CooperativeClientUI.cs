@@ -15,6 +15,8 @@ namespace Pelmora.Modes.StationModes;
 /// What the player of a station match sees of the calibration, what is within reach, and the station's chat.
 public sealed partial class CooperativeClientUI : Component
 {
+    const float FigureHeight = 1.1f;
+
     NetworkCooperation owner = null!;
     IncidentClientUI investigation = null!;
     NetworkCharacter character = null!;
@@ -63,19 +65,17 @@ public sealed partial class CooperativeClientUI : Component
         wasHuman = owner.Human;
 
         PelmoraUI.Show(hud, true);
+        PelmoraUI.KeepInSight(character.PresentationPosition, FigureHeight);
         PelmoraUI.Show(toolbar, owner.Human);
         PelmoraUI.Show(sheet, owner.Human && (choosing || opened is not null));
         PelmoraUI.Show(chatSheet, chatOpen);
         ShowStatus();
         chat.Tick(chatOpen, owner.Human);
-        if (choosing)
-        {
-            ShowChooser();
-            // Whoever opens the sheet by key goes on by key.
-            if (byKey) content.Tree?.MoveFocus(content, back: false);
-            byKey = false;
-        }
+        if (choosing) ShowChooser();
         else if (opened is not null) ShowTerminal(opened);
+        // Whoever opens a sheet by key goes on by key.
+        if (byKey) hud.Tree?.MoveFocus(chatOpen ? chat.Composer : content, back: false);
+        byKey = false;
         if (owner.Human && !PelmoraUI.InputCaptured && App.Focused && App.Input.Keyboard is { } keyboard) HearKeys(keyboard);
     }
 
@@ -147,7 +147,11 @@ public sealed partial class CooperativeClientUI : Component
             ToggleActions();
             byKey = choosing;
         }
-        if (keyboard.Pressed(Key.T)) ToggleChat();
+        if (keyboard.Pressed(Key.T))
+        {
+            ToggleChat();
+            byKey = chatOpen;
+        }
         if (keyboard.Pressed(Key.Escape) && !PelmoraUI.EscapeTaken) CloseAll();
     }
 

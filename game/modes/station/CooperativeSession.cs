@@ -55,12 +55,10 @@ public sealed class CooperativeSession : StationSession<NetworkCooperation>, ICo
 
         var before = Endpoints;
         SeeWhoIsThere(match);
-        var people = People.ConvertAll(static person =>
-            new CooperativeAuthority.Participant { Id = person.Id, Name = person.Name, Room = person.Room, X = person.At.X, Y = person.At.Y });
         // Whoever came back on a new connection has a new, empty channel. The rules tell it everything only when they see the player return.
         bool IsBack(string hobrin) => before.TryGetValue(hobrin, out var channel) && channel != Endpoints[hobrin];
-        if (people.Exists(person => IsBack(person.Id))) Dispatch(authority.Refresh(people.Where(person => !IsBack(person.Id)), Now));
-        Dispatch(authority.Refresh(people, Now));
+        if (People.Exists(person => IsBack(person.Id))) Dispatch(authority.Refresh(People.Where(person => !IsBack(person.Id)), Now));
+        Dispatch(authority.Refresh(People, Now));
     }
 
     protected override void Deliver(string recipient, NetworkCooperation channel, IMessage message)

@@ -16,6 +16,7 @@ public sealed partial class IncidentClientUI : Component
     NetworkInvestigation owner = null!;
     CooperativeClientUI communications = null!;
     Element? hud;
+    bool byKey;
     Element panel = null!;
     Label state = null!, action = null!, hint = null!;
     readonly List<(CrewRole Role, Button Button)> duties = [];
@@ -33,7 +34,7 @@ public sealed partial class IncidentClientUI : Component
         communications = SceneObject.Get<CooperativeClientUI>()!;
     }
 
-    public void ShowTerminal(IncidentTerminal2D terminal) => (opened, shown) = (terminal, default);
+    public void ShowTerminal(IncidentTerminal2D terminal) => (opened, shown, byKey) = (terminal, default, hud?.Tree is { ByKey: true });
 
     public void CloseTerminal()
     {
@@ -56,7 +57,10 @@ public sealed partial class IncidentClientUI : Component
         ShowState();
         if (opened is not null && !communications.Near(opened)) opened = null;
         PelmoraUI.Show(panel, opened is not null && owner.Human);
-        if (opened is not null && owner.Human) FillTerminal(opened);
+        if (opened is null || !owner.Human) return;
+        FillTerminal(opened);
+        if (byKey) content.Tree?.MoveFocus(content, back: false);
+        byKey = false;
     }
 
     protected override void OnDisable()

@@ -57,8 +57,7 @@ public sealed partial class IncidentSession : StationSession<NetworkInvestigatio
             var security = Find<IncidentTerminal2D>(static terminal => terminal.Kind == IncidentTerminalKind.Security);
             var (first, second) = (cooling?.InteractionPoint ?? default, security?.InteractionPoint ?? default);
             authority.SetTerminals(cooling is not null, first.X, first.Y, cooling?.Radius ?? 0, security is not null, second.X, second.Y, security?.Radius ?? 0);
-            Dispatch(authority.Refresh(People.ConvertAll(static person =>
-                new IncidentAuthority.Participant { Id = person.Id, Name = person.Name, Room = person.Room, X = person.At.X, Y = person.At.Y }), Now));
+            Dispatch(authority.Refresh(People, Now));
             var (roster, state) = (authority.Roster(), authority.State());
             foreach (var (hobrin, channel) in Endpoints)
                 foreach (var message in (ReadOnlySpan<IMessage>)[authority.OwnRole(hobrin), roster, state, authority.OwnView(hobrin)])

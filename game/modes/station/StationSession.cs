@@ -1,10 +1,10 @@
-using System.Numerics;
 using Google.Protobuf;
 using Pelmora.Engine;
 using Pelmora.Engine.Collision;
 using Pelmora.Match;
 using Pelmora.Net;
 using Pelmora.Rules;
+using Pelmora.Rules.Station;
 
 namespace Pelmora.Modes.StationModes;
 
@@ -14,12 +14,10 @@ public abstract class StationSession<TChannel> : Component where TChannel : NetC
 {
     const double RefreshSeconds = 0.25;
 
-    protected readonly record struct Person(string Id, string Name, string Room, Vector2 At);
-
     Network? network;
     double nextRefresh;
 
-    protected List<Person> People { get; } = [];
+    protected List<Participant> People { get; } = [];
 
     /// The channels of those people, by participant and in their order.
     protected OrderedDictionary<string, TChannel> Endpoints { get; private set; } = new(StringComparer.Ordinal);
@@ -53,9 +51,8 @@ public abstract class StationSession<TChannel> : Component where TChannel : NetC
         foreach (var character in match.ApprovedPlayers)
         {
             if (character.SceneObject.Get<TChannel>() is not { IsSpawned: true } channel) continue;
-            var id = character.AuthoritativeHobrinId;
-            People.Add(new(id, character.PlayerName, character.SceneObject.Get<NetworkRoomMembership>()!.CurrentRoomId,
-                character.SceneObject.Get<CapsuleCollider>()!.Bounds.Center));
+            var (id, at) = (character.AuthoritativeHobrinId, character.SceneObject.Get<CapsuleCollider>()!.Bounds.Center);
+            People.Add(new() { Id = id, Name = character.PlayerName, Room = character.SceneObject.Get<NetworkRoomMembership>()!.CurrentRoomId, X = at.X, Y = at.Y });
             Endpoints.Add(id, channel);
         }
     }

@@ -11,7 +11,7 @@ public sealed class GalleryTests
         foreach (var (name, _) in Gallery.Pages)
         {
             data.Add(name, 800, 600, 1.25f);
-            data.Add(name, 1920, 1080, 1);
+            data.Add(name, 1920, 1080, 1.25f);
         }
         return data;
     }

@@ -1,6 +1,7 @@
 using System.Text.Json;
 using Hobrin;
 using Hobrin.Protocol.Standard.V1;
+using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 
@@ -80,6 +81,39 @@ public class AgentControlTests
         Assert.Equal((SocialLife.Alive, "Nobody is there."), (Life(player), Control(player).DisplayDetail));
     }
 
+    /// The clock stands while a try fails, so the waits between them are exact.
+    [Fact]
+    public void ItAsksForTheRuntimeMoreAndMoreRarely()
+    {
+        var (play, player, agents) = InExploration(away: true);
+        using var _ = play;
+        Until(play.Station, () => agents.Count == 1);
+        foreach (var wait in (double[])[1, 2, 4, 4])
+        {
+            Assert.True(SpinWait.SpinUntil(() => Control(player).DisplayState == "Error", 10_000));
+            var (tries, from) = (agents.Count, play.Station.Time.UtcMs);
+            while (agents.Count == tries && play.Station.Time.UtcMs < from + 6000) play.Station.Tick();
+            Assert.Equal(wait, (play.Station.Time.UtcMs - from) / 1000.0, 0.05);
+        }
+    }
+
+    [Fact]
+    public void AnAgentsGameFindsItsRoomByItself()
+    {
+        using var station = new Station();
+        var tries = 0;
+        station.Web.Answer = request => !request.Path.EndsWith("/K7Q2MD/join") ? (200, "")
+            : ++tries < 2 ? (404, """{"error":{"code":"lobby_not_found","message":"Not yet."}}""")
+            : (200, Json.Write(station.Admission()));
+        var agent = new AgentStandIn();
+        var player = station.Client("--control-mode", "hobrin", "--auto-room", "K7Q2MD");
+        Control(player).Transport = () => agent;
+        Until(station, () => agent.Frame is not null, 60);
+        Assert.Equal(2, tries);
+        Assert.Contains("Agent Pilot", station.Web.To("/join").Last().Body);
+    }
+
+    /// The loss is told once. Whoever takes the character then has no second loss, and the others play on.
     [Fact]
     public void ALostRuntimeLosesItsPlayer()
     {
@@ -89,6 +123,10 @@ public class AgentControlTests
         play.Station.Tick(5);
         agents[0].HangUp();
         Until(play.Station, () => Life(player) == SocialLife.Disconnected);
+        player.App.Do(() => Control(player).SetMode(HobrinControlMode.Human));
+        play.Station.Seconds(3);
+        Assert.Single(player.Log.Split('\n'), line => line.Contains("HOBRIN_CONTROL"));
+        Assert.Equal(("Keyboard", SocialPhase.Exploration), (Control(player).DisplayState, SocialPlay.Of(player).State.Phase));
         Assert.All(play.Players.Where(other => other != player), other => Assert.Equal(SocialLife.Alive, Life(other)));
     }
 

@@ -27,23 +27,34 @@ public class AgentMatchTests
         for (var i = 0; i < 4; i++) play.Players.Add(station.Join(station.Client("--control-mode", "hobrin", "--hobrin-endpoint", address), "Agent " + (char)('A' + i)));
         if (withPerson) play.Players.Add(station.Joined("Person"));
 
+        // Noted when each of them learns it: until the last agent has read it, somebody may have gone.
+        var learned = new Dictionary<Side, (SocialMatchSummary Summary, bool Human)>();
         var longest = station.Time.UtcMs + 1_000_000;
         while (!Done())
         {
             Assert.True(station.Time.UtcMs < longest, play.Server.Log);
             station.Tick();
-            // The match's time is moved, the agents think in real time: it waits for them.
+            // The match's time is moved, the agents come and think in real time: it waits for them.
+            if (Coming()) Thread.Sleep(5);
             for (var patience = 1000; patience > 0 && Thinking(); patience--) Thread.Sleep(1);
+            foreach (var player in play.Players)
+                if (player.Own is not null && SocialPlay.Of(player) is { Postgame.Summary: { } told } match) learned[player] = (told, match.Human);
             if (withPerson && station.Time.UtcMs % 1000 < 17) ByHand(play.Players[^1]);
         }
 
         Assert.Equal(4, agents.Count);      // and none of them had to come back
-        Assert.Equal(withPerson ? 1 : 0, play.Players.Count(player => SocialPlay.Of(player).Human));
-        var summary = SocialPlay.Of(play.Players[0]).Postgame.Summary;
-        Assert.All(play.Players, player => Assert.Equal(summary, SocialPlay.Of(player).Postgame.Summary));
+        Assert.True(learned.Count == play.Players.Count, play.Server.Log);
+        Assert.Equal(withPerson ? 1 : 0, learned.Values.Count(each => each.Human));
+        var summary = learned[play.Players[0]].Summary;
+        Assert.All(learned.Values, each => Assert.Equal(summary, each.Summary));
         Assert.All(summary.Players, player => Assert.NotEqual(SocialLife.Disconnected, player.Life));
         Assert.Contains(summary.WinReason, (string[])["parity", "impostors_eliminated", "tasks_completed"]);
         Assert.True(summary.Kills + summary.CrewTasksCompleted > 1);
+
+        bool Coming()
+        {
+            lock (agents) return agents.Count < 4 || agents.Exists(agent => agent.Player.Now == 0);
+        }
 
         bool Thinking()
         {
@@ -59,6 +70,7 @@ public class AgentMatchTests
     /// Boards, walks up and down, and takes part in every vote.
     static void ByHand(Side person)
     {
+        if (person.Own is null) return;
         var match = SocialPlay.Of(person);
         if (!match.HasOwnState) return;
         person.App.Do(() =>

@@ -9,8 +9,9 @@ public class BroadcastHudTests
     static string Id(int number) => number.ToString("x32");
     static string Name(int number) => $"Maximiliane Hohenstein {number}";
 
-    /// What doesn't fit is never confirmed, so the longest text of a match must fit into the smallest usual window.
+    /// What doesn't fit is never confirmed, so the longest text of a match must fit into the smallest usual window, also with a large interface.
     [Theory]
+    [InlineData(640, 480)]
     [InlineData(800, 600)]
     [InlineData(1920, 1080)]
     public void TheFullestEndCanBeRead(int width, int height)

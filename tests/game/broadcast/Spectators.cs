@@ -12,7 +12,7 @@ static class Spectators
     public static ObserverTicketClaims Identity(this Station station, char name, ulong generation = 1) => new()
     {
         audience = ObserverTicketCodec.Audience, lobbyId = Station.MatchId, broadcastSessionId = new(name, 32), observerId = new(name, 32),
-        gameVersion = "0.10.0", protocolVersion = "4", expiresAt = station.Time.UtcMs / 1000 + 60, nonce = Guid.NewGuid().ToString("N"), connectionGeneration = generation,
+        gameVersion = Station.Version, protocolVersion = Station.Protocol, expiresAt = station.Time.UtcMs / 1000 + 60, nonce = Guid.NewGuid().ToString("N"), connectionGeneration = generation,
     };
 
     public static BroadcastClientController.ObserverAdmission Admission(ObserverTicketClaims identity) => new()

@@ -5,12 +5,11 @@ using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using Pelmora.Presentation;
 using Pelmora.Shell;
-using SDL;
-using static SDL.SDL3;
 
 namespace Pelmora.Broadcast;
 
 /// A spectator with a real screen, though nobody looks at it.
+[Collection("Screen")]
 public sealed class WatchedScreenTests : IDisposable
 {
     readonly SocialPlay play = new();
@@ -19,7 +18,6 @@ public sealed class WatchedScreenTests : IDisposable
 
     public WatchedScreenTests()
     {
-        SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         play.Begin();
         watcher = play.Station.Watch('b', prepare: side => side.App.Scenes.First<BroadcastClientController>()!.Transport = () => agent, options: ["-screen-width", "800", "-screen-height", "600"]);
         play.Station.Seconds(0.5);
@@ -87,13 +85,13 @@ public sealed class WatchedScreenTests : IDisposable
         BroadcastPresentedViewObservation? Seen() => agent.See<BroadcastPresentedViewObservation>("pelmora.broadcast-presented-view");
     }
 
-    /// The bridge works on other threads, which need real time to answer.
+    /// The bridge works on other threads, which need real time to answer; on a busy machine much of it.
     void Until(Func<bool> test)
     {
         for (var left = 300; left > 0 && !test(); left--)
         {
             play.Station.Tick();
-            Thread.Sleep(4);
+            Thread.Sleep(left > 250 ? 4 : 30);
         }
         Assert.True(test());
     }

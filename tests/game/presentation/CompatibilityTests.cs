@@ -5,6 +5,7 @@ using Pelmora.Match;
 namespace Pelmora.Presentation;
 
 /// The probe that tells whether a device draws the interface as it should.
+[Collection("Screen")]
 public sealed class CompatibilityTests : IDisposable
 {
     readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("pelmora-compatibility-");

@@ -20,11 +20,13 @@ public sealed class SocialScreenTests : IDisposable
         Begin(SocialPhase.Exploration);
         stage.Press(Key.T);
         var (channel, recipient, send) = (stage.Find<DropDown>("Channel")!, Lists("To"), stage.Find<Button>("Send")!);
+        // Whoever opened the chat by key writes at once.
+        stage.Write("You");
         stage.Player.App.Do(() => channel.Value = "direct");
         stage.Player.App.Do(() => recipient.Index = 0);
         var chosen = recipient.Value;
-        stage.Player.App.Do(() => stage.Find<TextField>("")!.Focus());
-        stage.Write("You did it.");
+        stage.Write(" did it.");
+        Assert.Equal("You did it.", stage.Find<TextField>("")!.Value);
         Assert.True(send.Enabled);
 
         // Somebody else leaves: the choice stays. The chosen one leaves: nobody takes the place.
@@ -124,7 +126,7 @@ public sealed class SocialScreenTests : IDisposable
         for (var i = 0; i < 6; i++)
         {
             stage.Press(Key.Tab);
-            Assert.Contains(((Button)stage.Tree.Focused!).Text, (string[])["Messages", "Skip"]);
+            Assert.Contains(((Button)stage.Tree.Focused!).Text, (string[])["Messages", "Skip", "Human ▾"]);
         }
     }
 
@@ -150,6 +152,16 @@ public sealed class SocialScreenTests : IDisposable
         stage.Press(Key.T);
         Assert.True(stage.Shows("T · Chat") && stage.Shows("In storage."));
         Assert.True(stage.Shows("Mori · discussion · player claim"));
+    }
+
+    /// Wherever the chat is, T leads to its text.
+    [Fact]
+    public void InAMeetingWordsComeAtOnce()
+    {
+        Begin(SocialPhase.Discussion);
+        stage.Press(Key.T);
+        stage.Write("I saw it.");
+        Assert.Equal("I saw it.", stage.Find<TextField>("")!.Value);
     }
 
     void Begin(SocialPhase phase)

@@ -23,11 +23,11 @@ public sealed class LobbyViewTests : IDisposable
     public void Dispose() => screen.Dispose();
 
     [Fact]
-    public void RoomCodeIsWrittenLargeAndHasSixLetters()
+    public void RoomCodeIsWrittenLargeAndHasSixLettersInEveryLayout()
     {
         var (field, join) = (screen.Find<TextField>("Room code"), screen.Find<Button>("Join by code"));
         screen.App.Do(field.Focus);
-        foreach (var letter in "ab12cd7")
+        foreach (var letter in " фb12св7")
         {
             Assert.Equal(view.DirectRoomCode.Length == 6, join.Enabled);
             screen.App.Input.Keyboard!.Write($"{letter}");

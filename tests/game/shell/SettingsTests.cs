@@ -37,13 +37,18 @@ public sealed class SettingsTests
         });
         Assert.Equal((1920, 1080, true, 4), (screen.App.Window.Width, screen.App.Window.Height, screen.App.Window.FullScreen, changes));
         var kept = File.ReadAllText(Path.Combine(screen.App.DataFolder, "preferences.json"));
+
+        // However the window comes to another size, the open settings say which.
+        screen.App.Do(() => screen.App.Window.Resize(900, 700));
+        screen.Tick();
+        Assert.Equal("900 × 700", screen.Find<DropDown>("Resolution").Value);
         foreach (var text in new[] { "\"Pelmora.Width\": 1920", "\"Pelmora.Windowed\": 0", "\"Pelmora.Blur\": 0", "\"Pelmora.UIScale\": 1.25" }) Assert.Contains(text, kept);
     }
 
     /// What the command line says wins; what no window can have is passed over.
     [Theory]
-    [InlineData(1920, 1080, 0, 1.25f, 1920, 1080, true, 1.25f)]
-    [InlineData(1920, 1080, 0, 1, 1920, 1080, false, 1, "-screen-fullscreen", "0")]
+    [InlineData(1920, 1080, 0, 1.2f, 1920, 1080, true, 1.5f)]
+    [InlineData(1920, 1080, 0, 1, 1920, 1080, false, 1.25f, "-screen-fullscreen", "0")]
     [InlineData(1920, 1080, 1, 1, 640, 720, false, 1, "-screen-width", "640")]
     [InlineData(0, 600, 1, 0, 1280, 720, false, 1)]
     [InlineData(800, 2000000, 1, 1000, 1280, 720, false, 1)]
@@ -56,6 +61,7 @@ public sealed class SettingsTests
             stored.Set("Pelmora.Windowed", windowed);
             stored.Set("Pelmora.UIScale", scale);
         }, ["--no-graphics", .. arguments]);
+        screen.Tick();
         Assert.Equal((nowWidth, nowHeight, full, nowScale), (screen.App.Window.Width, screen.App.Window.Height, screen.App.Window.FullScreen, screen.Panel.Scale));
     }
 

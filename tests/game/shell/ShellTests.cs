@@ -142,6 +142,41 @@ public sealed class ShellTests
         Assert.False(label.Picking);
     }
 
+    /// Half a word beneath a panel can't be read.
+    [Fact]
+    public void WorldLabelsKeepAwayFromPanels()
+    {
+        using var screen = new Screen();
+        var (label, panel) = screen.App.Do(() => (PelmoraUI.Text("Main Hall", "", PelmoraUI.WorldLayer), PelmoraUI.Panel("Duty", "hud", PelmoraUI.HudLayer)));
+        screen.Tick();
+        var area = panel.WorldRect;
+        Assert.Equal((Display.None, Display.Flex), (Above(area.Y + 5), Above(area.EndY + 20)));
+        screen.App.Do(() => PelmoraUI.Show(panel, false));
+        Assert.Equal(Display.Flex, Above(area.Y + 5));
+
+        Display Above(float y)
+        {
+            screen.App.Do(() => PelmoraUI.WorldLabel(label, new((area.X + area.Width / 2 - 640) / 360, (360 - y) / 360, 0), 88));
+            return label.Style.Display;
+        }
+    }
+
+    [Fact]
+    public void PlatesLetWhoeverWalksBeneathThemShineThrough()
+    {
+        using var screen = new Screen();
+        var panel = screen.App.Do(() => PelmoraUI.Panel("Duty", "hud", PelmoraUI.HudLayer));
+        screen.Tick();
+        var area = panel.WorldRect;
+        Assert.Equal((true, false, false), (Crossed(area.X + 10, area.EndY), Crossed(area.EndX + 30, area.EndY), Crossed(area.X + 10, area.EndY + 50)));
+
+        bool Crossed(float x, float y)
+        {
+            screen.App.Do(() => PelmoraUI.KeepInSight(new((x - 640) / 360, (360 - y) / 360, 0), 0.1f));
+            return panel.Classes.Has("crossed");
+        }
+    }
+
     [Fact]
     public void EachToastStaysForFourSecondsOfItsOwn()
     {

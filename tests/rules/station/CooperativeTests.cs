@@ -10,7 +10,7 @@ public class CooperativeTests
 
     sealed class Play
     {
-        readonly Dictionary<string, CooperativeAuthority.Participant> people = new()
+        readonly Dictionary<string, Participant> people = new()
         {
             [Ana] = new() { Id = Ana, Name = "Ana", Room = "main-hall", X = 1, Y = -0.65 },
             [Ben] = new() { Id = Ben, Name = "Ben", Room = "engineering", X = 0.25, Y = -6.54 },
@@ -204,7 +204,7 @@ public class CooperativeTests
     [Fact]
     public void SixteenCommandsAtOnceAreTheMost()
     {
-        var people = Enumerable.Range(0, 5).Select(i => new CooperativeAuthority.Participant { Id = "p" + i }).ToList();
+        var people = Enumerable.Range(0, 5).Select(i => new Participant { Id = "p" + i }).ToList();
         var rules = new CooperativeAuthority(Match);
         rules.Refresh(people, 1_000_000);
         var reasons = Enumerable.Range(0, 17).Select(i => ((CalibrationResultEvent)rules.Execute("p" + i % 5,

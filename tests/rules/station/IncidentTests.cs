@@ -10,7 +10,7 @@ public class IncidentTests
     /// A match with everybody at their terminals, on a clock of its own.
     sealed class Play
     {
-        readonly Dictionary<string, IncidentAuthority.Participant> people = new()
+        readonly Dictionary<string, Participant> people = new()
         {
             [Engineer] = new() { Id = Engineer, Name = "Eva", Room = "engineering", X = -0.25, Y = -6.54 },
             [Sheriff] = new() { Id = Sheriff, Name = "Sven", Room = "main-hall", X = -1, Y = -0.65 },
@@ -243,7 +243,7 @@ public class IncidentTests
         foreach (var scenario in (IncidentAuthority.ScenarioConfiguration[])[new() { NaturalDelayMs = -1 }, new() { IncidentTtlMs = 999 }, new() { RepairDurationMs = 10_001 }, new() { ActiveCircuit = "Alpha" }])
             Assert.Throws<ArgumentException>(() => new IncidentAuthority(Match, scenario));
         var rules = new IncidentAuthority(Match);
-        var sixteen = Enumerable.Range(0, 16).Select(i => new IncidentAuthority.Participant { Id = "p" + i }).ToList();
+        var sixteen = Enumerable.Range(0, 16).Select(i => new Participant { Id = "p" + i }).ToList();
         rules.Refresh(sixteen, 0);
         foreach (var more in (string[])["p16", "p0", " "])
             Assert.Throws<ArgumentException>(() => rules.Refresh(sixteen.Skip(more == "p16" ? 0 : 1).Append(new() { Id = more }).Append(new() { Id = more }), 0));

@@ -1,8 +1,7 @@
-using System.Net;
-using System.Net.Sockets;
 using System.Text.Json;
 using Pelmora.Engine;
 using Pelmora.Local;
+using Pelmora.Match;
 using Pelmora.Net;
 
 namespace Pelmora.Village;
@@ -14,7 +13,7 @@ sealed class SharedVillage : IDisposable
     const ushort Port = 7000;
     static readonly JsonSerializerOptions web = JsonSerializerOptions.Web;
 
-    readonly HttpListener listener = new();
+    readonly WebStub service = new();
     readonly List<TinyVillage> all = [];
     readonly VillageRoom room;
     readonly VillageGrant first;
@@ -26,14 +25,11 @@ sealed class SharedVillage : IDisposable
     {
         this.real = real;
         this.layout = layout ?? TinyVillage.People(("Lamplighter", 300, 300), ("Baker", 320, 320), ("Herbalist", 340, 340), ("Miller", 360, 360), ("BellKeeper", 420, 400), ("Carpenter", 440, 420), ("Baker", 460, 440));
-        using (var free = new TcpListener(IPAddress.Loopback, 0))
+        service.Answer = request =>
         {
-            free.Start();
-            Url = $"http://127.0.0.1:{((IPEndPoint)free.LocalEndpoint).Port}";
-        }
-        listener.Prefixes.Add(Url + "/");
-        listener.Start();
-        _ = Task.Run(Serve);
+            var (status, answer) = Answer(request.Path.Split('/', StringSplitOptions.RemoveEmptyEntries), request.Body, request.Authorization);
+            return (status, JsonSerializer.Serialize(answer, answer.GetType(), web));
+        };
         Medium = new(Time);
         (room, first) = Rooms.Create(new(3, capacity, "Вечер", "Анна"), Port, Now);
         Server = Add($"--quarn-server --quarn-code {room.Code} --quarn-capacity {capacity} --quarn-port {Port} {options}",
@@ -44,12 +40,15 @@ sealed class SharedVillage : IDisposable
     public MovedTime Time { get; } = new();
     public MemoryNet Medium { get; }
     public VillageRooms Rooms { get; } = new(4);
-    public string Url { get; }
+    public string Url => service.Url;
     public string Code => room.Code;
     public TinyVillage Server { get; }
 
     /// The service has gone.
     public bool Silent { get; set; }
+
+    /// The service knows that the room's server has ended.
+    public void Close() => Rooms.Forget(room);
 
     double Now => (double)Time.Ticks / TimeSource.TicksPerSecond;
 
@@ -93,7 +92,7 @@ sealed class SharedVillage : IDisposable
     public void Dispose()
     {
         foreach (var each in all) each.Dispose();
-        listener.Close();
+        service.Dispose();
         if (all.Exists(each => each.Log.Contains(room.Key) || each.Log.Contains(first.Ticket) || each.Log.Contains(first.ResumeToken))) throw new InvalidOperationException("A log tells what is private.");
     }
 
@@ -102,24 +101,6 @@ sealed class SharedVillage : IDisposable
         var village = new TinyVillage(layout, arguments, time: Time, variables: variables, transport: new MemoryTransport(Medium), real: real, handheld: handheld);
         all.Add(village);
         return village;
-    }
-
-    async Task Serve()
-    {
-        while (true)
-        {
-            HttpListenerContext call;
-            try { call = await listener.GetContextAsync(); }
-            catch (Exception closed) when (closed is HttpListenerException or ObjectDisposedException) { return; }
-            using var reader = new StreamReader(call.Request.InputStream);
-            var (status, answer) = Answer(call.Request.RawUrl!.Split('/', StringSplitOptions.RemoveEmptyEntries), await reader.ReadToEndAsync(), call.Request.Headers["Authorization"]);
-            try
-            {
-                call.Response.StatusCode = status;
-                call.Response.Close(JsonSerializer.SerializeToUtf8Bytes(answer, answer.GetType(), web), willBlock: false);
-            }
-            catch (Exception gone) when (gone is HttpListenerException or ObjectDisposedException) { }
-        }
     }
 
     (int Status, object Answer) Answer(string[] path, string body, string? key)

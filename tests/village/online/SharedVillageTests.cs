@@ -102,21 +102,39 @@ public class SharedVillageTests
     }
 
     [Fact]
-    public void DeadServerIsToldAndTheMenuWorksAgain()
+    public void TheWatchCallsEverybodyFromTheRoomMenu()
+    {
+        using var village = new SharedVillage();
+        var (one, two) = (village.Guest("Анна"), village.Guest());
+        village.Seconds(0.5);
+        two.App.Input.Keyboard!.Press(Key.F4);
+        village.Seconds(0.5);
+        Assert.True(two.Village.Online.OnlineMenuOpen);
+        one.App.Do(() => SharedVillage.Online(one).NetSendCommand(NetCommands.NetStart, []));
+        village.Until(() => !two.Village.Online.OnlineMenuOpen, 5);
+        Assert.Equal(Vigil.OnWatch, two.Village.Watch.vigil);
+    }
+
+    /// Nobody waits for a room that the service no longer knows.
+    [Theory]
+    [InlineData(false, "Время возвращения истекло", 80, 1)]
+    [InlineData(true, "Такой комнаты нет", 20, 0)]
+    public void DeadServerIsToldAndTheMenuWorksAgain(bool known, string status, double within, int rooms)
     {
         using var village = new SharedVillage();
         var one = village.Guest("Анна");
         village.Server.App.Quit();
         village.Server.Dispose();
-        village.Silent = true;
-        village.Until(() => SharedVillage.Session(one) is { Busy: false, IsClientReady: false }, 80);
-        Assert.Equal("Время возвращения истекло", SharedVillage.Session(one).Status);
+        if (known) village.Close();
+        village.Silent = !known;
+        village.Until(() => SharedVillage.Session(one) is { Busy: false, IsClientReady: false }, within);
+        Assert.Equal(status, SharedVillage.Session(one).Status);
         village.Seconds(0.1);
         Assert.False(one.Village.Online.WaitingForOnlineWorld);
         Assert.True(one.Village.Online.OnlineMenuOpen);
         village.Silent = false;
         one.App.Do(SharedVillage.Session(one).RefreshRooms);
-        village.Until(() => SharedVillage.Session(one).Rooms.Count == 1);
+        village.Until(() => SharedVillage.Session(one).Rooms.Count == rooms);
     }
 
     /// One sky for all, whoever comes when.

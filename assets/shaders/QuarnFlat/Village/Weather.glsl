@@ -1,5 +1,5 @@
-// The air of a night over the whole map: rain, fog, snow and storm in the size of the drawings' own pixels.
-// Only the weather of this night is computed.
+// The air of a night: rain, fog, snow and storm in the size of the drawings' own pixels. Only the weather of this night is computed.
+#pragma blend off
 #pragma keywords QUARN_WET QUARN_MIST QUARN_SNOW QUARN_STORM
 uniform vec4 _QuarnAir;          // strength of rain, fog, blizzard and thunderstorm
 uniform vec4 _QuarnViewAxes;
@@ -7,10 +7,10 @@ uniform vec4 _QuarnViewer;
 uniform vec4 _QuarnStrike;       // where lightning struck, how bright it still is, and its shape
 uniform vec4 _QuarnSky;
 uniform vec4 _QuarnMapSize;
-uniform vec4 _QuarnTorches[16];
-uniform int _QuarnTorchCount;
+uniform vec4 _QuarnLitPlace;
+uniform sampler2D _QuarnLit;     // how near flames are
 uniform float _DriftClock;
-uniform float _PixelsPerUnit;
+uniform vec4 _QuarnAirPicturePlace;   // the upper left corner in map pixels of the screen, then one divided by the size
 
 varying vec2 seen;   // on the screen in map pixels, to the right and down
 
@@ -18,9 +18,8 @@ varying vec2 seen;   // on the screen in map pixels, to the right and down
 
 void main()
 {
-    vec2 map = vec2(position.x, -position.y) * _PixelsPerUnit;
-    seen = vec2(map.x * _QuarnViewAxes.x - map.y * _QuarnViewAxes.y, map.y * _QuarnViewAxes.x + map.x * _QuarnViewAxes.y);
-    gl_Position = onScreen(position);
+    seen = _QuarnAirPicturePlace.xy + texture0.xy / _QuarnAirPicturePlace.zw;
+    gl_Position = vec4(position.xy, 0.0, 1.0);
 }
 
 #else
@@ -93,9 +92,8 @@ void main()
         float thick = _QuarnAir.y + 0.45 * _QuarnAir.z;
         vec2 drift = vec2(_DriftClock * 6.0, _DriftClock * 1.3);
         float bank = 0.6 * hills((at + drift) / vec2(74.0, 40.0)) + 0.4 * hills((at + drift * 1.7) / vec2(31.0, 17.0));
-        float clear = 0.0;
-        for (int i = 0; i < _QuarnTorchCount; i++)
-            clear = max(clear, 1.0 - length((at - onScreenAxes(_QuarnTorches[i].xy)) * vec2(1.0, 1.25)) / (_QuarnTorches[i].z * 1.2));
+        vec4 lit = texture(_QuarnLit, (seen - _QuarnLitPlace.xy) * _QuarnLitPlace.zw);
+        float clear = max(lit.r, lit.b);
         dense += thick * (0.16 + 0.62 * distant * (0.45 + 0.75 * bank)) * (1.0 - 0.45 * clear);
         dense = floor(dense * 10.0 + 0.6 * chance(floor(at / 2.0)) + 0.2) / 10.0;
     }

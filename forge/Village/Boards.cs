@@ -1,7 +1,7 @@
 namespace Pelmora.Forge.Village;
 
 /// How houses are put together: four walls on a ground box, and a roof.
-static class Joinery
+static class Boards
 {
     public static readonly Spot East = new(1, 0, 0), West = new(-1, 0, 0), South = new(0, 1, 0), North = new(0, -1, 0), Up = new(0, 0, 1);
 

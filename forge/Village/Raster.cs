@@ -4,7 +4,7 @@ using SkiaSharp;
 namespace Pelmora.Forge.Village;
 
 /// A surface of real colours, on which cels are laid as the game lays them on the screen.
-sealed class Picture(int width, int height)
+sealed class Raster(int width, int height)
 {
     readonly uint[] pixels = new uint[width * height];
 
@@ -38,7 +38,7 @@ sealed class Picture(int width, int height)
     }
 
     /// Lays a whole picture over this one, each of its pixels <paramref name="zoom"/> pixels large.
-    public void Draw(Picture other, int x, int y, int zoom = 1)
+    public void Draw(Raster other, int x, int y, int zoom = 1)
     {
         for (var v = 0; v < other.Height; v++)
             for (var u = 0; u < other.Width; u++)

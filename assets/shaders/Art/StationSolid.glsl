@@ -1,0 +1,3 @@
+// The parts of the station through which nothing shows.
+#pragma blend off
+#include Art/StationFloor
