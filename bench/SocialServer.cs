@@ -22,8 +22,8 @@ static class SocialServer
     const int Players = 6, Spectators = 2, Rate = 60;
     const double Boarding = 5, Recorded = 10, Measured = 20;
 
-    /// Until then the compiler is at work, and again after a minute: the thirtieth heartbeat makes it look at those.
-    const double Settling = 30;
+    /// Until then the compiler is at work: after a minute it still looks at what runs once with each heartbeat.
+    const double Settling = 75;
 
     /// What one client hears or says in one frame of the record.
     sealed record Said(int Frame, int Client, bool ByServer, Channel Channel, int Size)
@@ -87,12 +87,13 @@ static class SocialServer
 
         void Play(double seconds) => Every(frame =>
         {
-            foreach (var guest in guests)
+            // One of each in turn, so that both servers hear their clients one after the other.
+            foreach (var (guest, other) in guests.Zip(others))
             {
                 guest.Act(frame);
                 guest.App.Tick();
+                other.Tick(frame);
             }
-            foreach (var other in others) other.Tick(frame);
         }, seconds);
     }
 

@@ -112,7 +112,9 @@ public sealed class LocalService : IAsyncDisposable
         {
             // A web page may have led its own name to this machine.
             if (call.Request.Host.Host is not ("127.0.0.1" or "localhost")) throw new Refusal(403, "wrong_host", "This service is for this machine only.");
-            if (MediaTypeHeaderValue.TryParse(call.Request.ContentType, out var kind) && kind.Charset.HasValue && kind.Encoding is null) throw Unreadable(415);
+            // JSON is always UTF-8; the framework would look for others, and stumble over those that the system refuses.
+            if (MediaTypeHeaderValue.TryParse(call.Request.ContentType, out var kind) && kind.Charset.HasValue
+                && !HeaderUtilities.RemoveQuotes(kind.Charset).Equals("utf-8", StringComparison.OrdinalIgnoreCase)) throw Unreadable(415);
             await next(call);
             if (call.Response.StatusCode < 400 || call.Response.HasStarted) return;
             refusal = call.Response.StatusCode is 404 or 405 ? new(call.Response.StatusCode, "unknown_request", "This service doesn't know such a request.") : Unreadable(call.Response.StatusCode);

@@ -17,8 +17,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
     /// With those that are just closing; beyond them nobody is answered.
     const int MostPeers = 512;
 
-    /// Every so many ms the library looks after its links; where nobody is, it need hardly wake.
-    const int Busy = 15, Idle = 100;
+    /// The library looks after its links when a frame has sent something, else every so many ms: late enough for confirmations
+    /// to leave with the next frame's messages, but before the other side repeats its own. Where nobody is, it need hardly wake.
+    const int Busy = 20, Idle = 100;
 
     /// Closing a socket may take so many ms.
     const int SocketEnd = 100;

@@ -57,7 +57,7 @@ partial class BroadcastViewProjector
             scope.ViewEpoch++;
             switchedAt = at;
             (presented, last) = (null, null);
-            prepared.Clear();
+            Array.Clear(prepared);
             lastRooms.Clear();
             ResetMovement();
         }
@@ -88,7 +88,7 @@ partial class BroadcastViewProjector
         }
         var focus = command.FocusHobrinId;
         if (presented is null || at - presented.ObservedAtUnixMs is < 0 or > FreshMs
-            || !presented.CameraTargets.Any(each => each.HobrinId == focus) && !presented.Hobrins.Any(each => each.HobrinId == focus)) return null;
+            || !(targetsPresented && presented.CameraTargets.Any(each => each.HobrinId == focus)) && !Shows(presented, focus)) return null;
         if (at - worldObservedAt is >= 0 and <= FreshMs && worldAt >= 0 && clock - worldAt <= 0.5 && currentPoses.TryGetValue(focus, out var pose))
             (aimed.X, aimed.Y) = pose;
         return aimed;

@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Text;
 using Google.Protobuf;
 using Pelmora.HobrinProtocol.V1;
@@ -17,7 +16,9 @@ partial class BroadcastViewProjector
     readonly Queue<string> revoked = new(), seenOrder = new();
     readonly HashSet<string> seen = new(StringComparer.Ordinal), committed = new(StringComparer.Ordinal);
     ulong semantic = 1;
-    string publicSignature = "", movementHobrin = "";
+    int factBytes;
+    BroadcastView? told;
+    string movementHobrin = "";
     float movementX, movementY;
     long movementAt;
     int movementState, reportedMovement;
@@ -43,6 +44,7 @@ partial class BroadcastViewProjector
         if (hobrin.Length > 0) fact.SubjectIds.Add(hobrin);
         if (target.Length > 0 && target != hobrin) fact.SubjectIds.Add(target);
         facts.Add(fact);
+        factBytes += fact.CalculateSize();
         semantic++;
         Trim(at);
     }
@@ -53,36 +55,39 @@ partial class BroadcastViewProjector
         for (var i = 0; i < facts.Count;)
             if (facts[i].RetentionExpiresAtUnixMs <= at) Revoke(i);
             else i++;
-        var bytes = 0;
-        foreach (var fact in facts) bytes += fact.CalculateSize();
-        while (facts.Count > MostFacts || bytes > MostFactBytes)
-        {
-            bytes -= facts[0].CalculateSize();
-            Revoke(0);
-        }
+        while (facts.Count > MostFacts || factBytes > MostFactBytes) Revoke(0);
         while (revoked.Count > MostFacts) revoked.Dequeue();
     }
 
     void Revoke(int place)
     {
         var id = facts[place].EvidenceId;
-        facts.RemoveAt(place);
+        Drop(place);
         committed.Remove(id);
         revoked.Enqueue(id);
+    }
+
+    void Drop(int place)
+    {
+        factBytes -= facts[place].CalculateSize();
+        facts.RemoveAt(place);
     }
 
     /// What the spectator has not seen yet and is no longer so need not be told at all.
     void DropStaleFacts(BroadcastView view)
     {
         var phase = view.Phase.ToString();
-        facts.RemoveAll(fact => !committed.Contains(fact.EvidenceId) && fact.Predicate switch
+        for (var i = facts.Count - 1; i >= 0; i--)
+            if (!committed.Contains(facts[i].EvidenceId) && !Holds(facts[i])) Drop(i);
+
+        bool Holds(BroadcastEditorialFact fact) => fact.Predicate switch
         {
-            "hobrin-seen" => !view.Hobrins.Any(each => each.HobrinId == fact.HobrinId),
-            "movement-seen" => fact.HobrinId != movementHobrin || fact.Value != movementState,
-            "body-seen" => !view.Bodies.Any(each => each.VictimHobrinId == fact.HobrinId),
-            "public-state" => fact.Label != phase,
-            _ => false,
-        });
+            "hobrin-seen" => Shows(view, fact.HobrinId),
+            "movement-seen" => fact.HobrinId == movementHobrin && fact.Value == movementState,
+            "body-seen" => view.Bodies.Any(each => each.VictimHobrinId == fact.HobrinId),
+            "public-state" => fact.Label == phase,
+            _ => true,
+        };
     }
 
     /// Tells when the followed participant has really set out or stopped, and not at every step.
@@ -114,13 +119,23 @@ partial class BroadcastViewProjector
 
     void ObservePublicState(BroadcastView view)
     {
-        var phase = view.Phase.ToString();
-        var signature = view.Terminal ? TerminalSignature(view) : string.Create(CultureInfo.InvariantCulture,
-            $"{phase}:{view.PhaseRevision}:{view.CrewTasksCompleted}:{view.EmergencyActive}:{view.Meeting?.Resolution}:{string.Join(',', view.Hobrins.Select(each => each.HobrinId))}:{string.Join(',', view.Bodies.Select(each => each.BodyId))}");
-        if (signature == publicSignature) return;
-        publicSignature = signature;
+        if (told is not null && SaysNothingNew(told, view)) return;
+        told = view;
         semantic++;
-        Note("public-state", NewId(), "", "", "", view.EmergencyRoomId, now, view.Terminal ? 0 : 2, phase, view.CrewTasksCompleted);
+        Note("public-state", NewId(), "", "", "", view.EmergencyRoomId, now, view.Terminal ? 0 : 2, view.Phase.ToString(), view.CrewTasksCompleted);
+    }
+
+    static bool SaysNothingNew(BroadcastView before, BroadcastView view)
+    {
+        if (view.Terminal) return before.Terminal && TerminalSignature(before) == TerminalSignature(view);
+        if (before.Phase != view.Phase || before.PhaseRevision != view.PhaseRevision || before.CrewTasksCompleted != view.CrewTasksCompleted
+            || before.EmergencyActive != view.EmergencyActive || (before.Meeting?.Resolution ?? "") != (view.Meeting?.Resolution ?? "")
+            || before.Hobrins.Count != view.Hobrins.Count || before.Bodies.Count != view.Bodies.Count) return false;
+        for (var i = 0; i < view.Hobrins.Count; i++)
+            if (before.Hobrins[i].HobrinId != view.Hobrins[i].HobrinId) return false;
+        for (var i = 0; i < view.Bodies.Count; i++)
+            if (before.Bodies[i].BodyId != view.Bodies[i].BodyId) return false;
+        return true;
     }
 
     public static string TerminalSignature(BroadcastView view)

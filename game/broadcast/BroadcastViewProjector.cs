@@ -19,14 +19,20 @@ public sealed partial class BroadcastViewProjector
     readonly BroadcastScope scope;
     readonly Func<float, float, float, float, bool> sight;
     readonly Func<double> monotonic;
-    readonly SortedDictionary<string, string> cameraTargets = new(StringComparer.Ordinal);
+
+    /// In the order of their ids, and shared by all views.
+    readonly List<BroadcastCameraTarget> cameraTargets = [];
     readonly Dictionary<string, (float X, float Y)> currentPoses = new(StringComparer.Ordinal);
     readonly Dictionary<string, string> lastRooms = new(StringComparer.Ordinal);
-    readonly SortedDictionary<ulong, BroadcastView> prepared = [];
+    readonly List<Hobrin> shown = [];
+
+    /// The latest views, each at the place of its sequence.
+    readonly BroadcastView?[] prepared = new BroadcastView?[PreparedCapacity];
     double lastClock = -1, worldAt = -1;
     long worldObservedAt, now;
     ulong sequence;
     BroadcastView? last, presented;
+    bool targetsPresented;
 
     /// The sight function tells whether nothing stands between two points. Times in Unix milliseconds, the clock's in seconds.
     public BroadcastViewProjector(BroadcastScope identity, Func<float, float, float, float, bool> lineOfSight, long at, Func<double>? monotonicClock = null)
@@ -69,7 +75,7 @@ public sealed partial class BroadcastViewProjector
             TaskThreshold = state.TaskThreshold,
             Terminal = state.Phase == SocialPhase.GameOver,
         };
-        foreach (var (id, name) in cameraTargets) view.CameraTargets.Add(new BroadcastCameraTarget { HobrinId = id, DisplayName = name });
+        view.CameraTargets.Add(cameraTargets);
         ShowPlayers(view, hobrinInputs);
         ObserveMovement(view);
         ShowBodies(view, bodyInputs);
@@ -87,11 +93,7 @@ public sealed partial class BroadcastViewProjector
         view.Facts.Add(facts);
         view.RevokedEvidenceIds.Add(revoked);
 
-        last = view;
-        while (prepared.Count > 0 && prepared.First() is var oldest && (prepared.Count >= PreparedCapacity || now - oldest.Value.ObservedAtUnixMs > PresentationReceiptMaxAgeMs))
-            prepared.Remove(oldest.Key);
-        prepared[view.Sequence] = view;
-        return view;
+        return last = prepared[view.Sequence % PreparedCapacity] = view;
     }
 
     public bool Permits(float x, float y)
@@ -105,18 +107,23 @@ public sealed partial class BroadcastViewProjector
     /// The spectator has drawn one of the latest views. Its facts stay from now on, whatever the camera sees.
     public bool ConfirmPresented(BroadcastPresentationAck? ack, long at)
     {
-        if (ack is null || !prepared.TryGetValue(ack.RenderedSequence, out var view) || !BroadcastObserverRules.SameScope(scope, ack.Scope)
+        if (ack is null || prepared[ack.RenderedSequence % PreparedCapacity] is not { } view || !BroadcastObserverRules.SameScope(scope, ack.Scope)
             || at - view.ObservedAtUnixMs > PresentationReceiptMaxAgeMs || presented?.Sequence >= view.Sequence
-            || BroadcastPresentationRules.PresentedSubset(view, ack) is not { } shown) return false;
-        presented = shown;
-        foreach (var fact in shown.Facts)
-            if (fact.RetentionExpiresAtUnixMs > at) committed.Add(fact.EvidenceId);
-        while (prepared.Count > 0 && prepared.First().Key is var oldest && oldest <= view.Sequence) prepared.Remove(oldest);
+            || !BroadcastPresentationRules.CanAcknowledge(view, ack, false)) return false;
+        (presented, targetsPresented) = (view, ack.CameraTargetsPresented);
+        foreach (var fact in view.Facts)
+            if (fact.RetentionExpiresAtUnixMs > at && !committed.Contains(fact.EvidenceId) && Confirms(ack, fact)) committed.Add(fact.EvidenceId);
         return true;
+
+        static bool Confirms(BroadcastPresentationAck ack, BroadcastEditorialFact fact)
+        {
+            foreach (var each in ack.PresentedEvidence)
+                if (each.EvidenceId == fact.EvidenceId) return true;
+            return false;
+        }
     }
 
-    public bool SeenHobrinRecently(string hobrin, long at) =>
-        presented is not null && at - presented.ObservedAtUnixMs <= FreshMs && presented.Hobrins.Any(each => each.HobrinId == hobrin);
+    public bool SeenHobrinRecently(string hobrin, long at) => presented is not null && at - presented.ObservedAtUnixMs <= FreshMs && Shows(presented, hobrin);
 
     public bool Witnesses(string attacker, string victim, float ax, float ay, float vx, float vy, long at) =>
         SeenHobrinRecently(attacker, at) && SeenHobrinRecently(victim, at) && Permits(ax, ay) && Permits(vx, vy);
@@ -141,16 +148,27 @@ public sealed partial class BroadcastViewProjector
         foreach (var each in players)
         {
             if (!Valid(each)) continue;
-            if (cameraTargets.Count < MostPlayers) cameraTargets.TryAdd(each.Id, each.Name);
+            if (cameraTargets.Count < MostPlayers) AddTarget(each);
             if (float.IsFinite(each.X) && float.IsFinite(each.Y)) currentPoses.TryAdd(each.Id, (each.X, each.Y));
         }
     }
 
+    void AddTarget(Hobrin player)
+    {
+        var place = 0;
+        while (place < cameraTargets.Count && string.CompareOrdinal(cameraTargets[place].HobrinId, player.Id) < 0) place++;
+        if (place == cameraTargets.Count || cameraTargets[place].HobrinId != player.Id)
+            cameraTargets.Insert(place, new() { HobrinId = player.Id, DisplayName = player.Name });
+    }
+
     void ShowPlayers(BroadcastView view, IReadOnlyList<Hobrin> players)
     {
-        foreach (var each in players.Where(each => each.Alive && Permits(each.X, each.Y)).OrderBy(each => each.Id, StringComparer.Ordinal))
+        shown.Clear();
+        foreach (var each in players)
+            if (each.Alive && Valid(each) && float.IsFinite(each.VelocityX) && float.IsFinite(each.VelocityY) && Permits(each.X, each.Y)) shown.Add(each);
+        shown.Sort(static (one, other) => string.CompareOrdinal(one.Id, other.Id));
+        foreach (var each in shown)
         {
-            if (!Valid(each) || !float.IsFinite(each.VelocityX) || !float.IsFinite(each.VelocityY)) continue;
             view.Hobrins.Add(new BroadcastHobrin
             {
                 HobrinId = each.Id, DisplayName = each.Name, X = each.X, Y = each.Y, VelocityX = each.VelocityX, VelocityY = each.VelocityY,
@@ -160,11 +178,12 @@ public sealed partial class BroadcastViewProjector
                 Note("hobrin-seen", NewId(), each.Id, "", "", each.Room ?? "", now, 2, each.Name, 0);
         }
         lastRooms.Clear();
-        foreach (var shown in view.Hobrins) lastRooms[shown.HobrinId] = players.First(each => each.Id == shown.HobrinId).Room;
+        foreach (var each in shown) lastRooms.TryAdd(each.Id, each.Room);
     }
 
     void ShowBodies(BroadcastView view, IReadOnlyList<Body> bodies)
     {
+        if (bodies.Count == 0) return;
         foreach (var each in bodies.Where(each => Permits(each.X, each.Y)).OrderBy(each => each.Id, StringComparer.Ordinal))
         {
             if (!BroadcastObserverRules.Id(each.Id) || !BroadcastObserverRules.Id(each.Victim)) continue;
@@ -175,6 +194,13 @@ public sealed partial class BroadcastViewProjector
             if (last is null || !last.Bodies.Any(known => known.BodyId == each.Id))
                 Note("body-seen", NewId(), each.Victim, "", "", "", now, 1, each.Name ?? "", 0);
         }
+    }
+
+    static bool Shows(BroadcastView view, string hobrin)
+    {
+        foreach (var each in view.Hobrins)
+            if (each.HobrinId == hobrin) return true;
+        return false;
     }
 
     static BroadcastMeeting PublicSide(SocialMeetingObservation meeting, SocialPhase phase)

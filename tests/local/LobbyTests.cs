@@ -126,7 +126,8 @@ public class LobbyTests
         await platform.Servers[0].Beat(new string('1', 32), new string('2', 32));
         Assert.Equal((409, "room_full"), Refusal(await platform.Post(join, Platform.Player())));
         Assert.Equal((413, "invalid_request"), Refusal(await platform.Post(join, new string('x', 20_000))));
-        Assert.Equal((415, "invalid_request"), Refusal(await platform.Post(join, new StringContent("{}") { Headers = { ContentType = new("application/json", "unheard-of") } })));
+        foreach (var charset in (string[])["unheard-of", "utf-7"])
+            Assert.Equal((415, "invalid_request"), Refusal(await platform.Post(join, new StringContent("{}") { Headers = { ContentType = new("application/json", charset) } })));
         Assert.Equal((404, "unknown_request"), Refusal(await platform.Get("/elsewhere")));
     }
 

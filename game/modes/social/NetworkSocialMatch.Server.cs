@@ -7,30 +7,34 @@ namespace Pelmora.Modes.Social;
 // The server's side: tests who sends what, and sends the owner what the rules permit him.
 partial class NetworkSocialMatch
 {
-    /// What the owner has already: an observation that did not change costs nothing.
+    /// What the owner has already: an observation that did not change is not sent again.
     readonly Dictionary<Kind, byte[]> sent = [];
+    byte[] buffer = new byte[1024];
 
     public void Deliver(IMessage message)
     {
         if (!IsServer || !IsSocial) return;
         if (payloads.Of(message) is not { } number) throw new ArgumentException("Unsupported social delivery.");
-        var bytes = message.ToByteArray();
-        if (bytes.Length > LongestPayload) throw new ArgumentException("Bounded social payload exceeded.");
+        var size = message.CalculateSize();
+        if (size > LongestPayload) throw new ArgumentException("Bounded social payload exceeded.");
+        if (buffer.Length < size) buffer = new byte[size];
+        var bytes = buffer.AsSpan(0, size);
+        message.WriteTo(bytes);
         var kind = (Kind)number;
         if (message is SocialVisibleWorldObservation world)
         {
             SocialMatchMetrics.RecordPayload(Self, bytes.Length);
             SocialMatchMetrics.RecordWorld(Self, world.Hobrins.Count);
-            receiveWorld.Send(receiveWorld.Begin().MaybeBytes(bytes));
+            receiveWorld.Send(receiveWorld.Begin().Bool(true).Bytes(bytes));
             return;
         }
         if (kind is Kind.Match or Kind.Own or Kind.Meeting or Kind.Tasks or Kind.Emergency or Kind.Postgame or Kind.Waiting or Kind.TaskWork)
         {
-            if (sent.TryGetValue(kind, out var last) && last.AsSpan().SequenceEqual(bytes)) return;
-            sent[kind] = bytes;
+            if (sent.TryGetValue(kind, out var last) && bytes.SequenceEqual(last)) return;
+            sent[kind] = [.. bytes];
         }
         SocialMatchMetrics.RecordPayload(Self, bytes.Length);
-        receivePermitted.Send(receivePermitted.Begin().Byte(number).MaybeBytes(bytes));
+        receivePermitted.Send(receivePermitted.Begin().Byte(number).Bool(true).Bytes(bytes));
     }
 
     public void SendResumeCredential(string credential, long expiresAtUnixMs, ulong generation)

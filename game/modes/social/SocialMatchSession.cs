@@ -139,20 +139,20 @@ public sealed partial class SocialMatchSession : Component, ISocialRules, ICommu
     void PublishViews()
     {
         var rules = authority!;
+        var (state, emergency, postgame) = (rules.State(), rules.Emergency(), new SocialPostgameObservation { MatchId = rules.MatchId });
+        if (rules.IsTerminal) postgame.Summary = rules.Summary();
         foreach (var (hobrin, player) in endpoints)
         {
             if (!player.IsThere) continue;
             var channel = player.Channel;
-            channel.Deliver(rules.State());
+            channel.Deliver(state);
             channel.Deliver(rules.OwnState(hobrin));
             channel.Deliver(rules.VisibleWorld(hobrin, Now));
             channel.Deliver(rules.Meeting(hobrin));
             channel.Deliver(rules.Tasks(hobrin));
-            channel.Deliver(rules.Emergency());
+            channel.Deliver(emergency);
             channel.Deliver(rules.Waiting(hobrin));
             channel.Deliver(rules.TaskWork(hobrin));
-            var postgame = new SocialPostgameObservation { MatchId = rules.MatchId };
-            if (rules.IsTerminal) postgame.Summary = rules.Summary();
             channel.Deliver(postgame);
             player.Chat.Deliver(PeersOf(hobrin));
         }
