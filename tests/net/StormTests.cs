@@ -62,13 +62,17 @@ public class StormTests
                     else server.Network.Disconnect(leaving.Network.LocalClientId);
                 }
             }
-            foreach (var client in clients)
-                if (!client.Network.IsListening) client.Network.StartClient("127.0.0.1", play.Port, []);
+            Return();
             play.Tick();
         }
 
         foreach (var id in server.Network.ConnectedClientIds) server.Network.PlayerObjectOf(id)!.Show(id);
-        play.Until(() => server.Network.ConnectedClientIds.Count == Clients && clients.All(client => client.Network.IsConnectedClient));
+        play.Until(() =>
+        {
+            // Whom the server sent away last may hear of it only now.
+            Return();
+            return server.Network.ConnectedClientIds.Count == Clients && clients.All(client => client.Network.IsConnectedClient);
+        });
         play.Seconds(5);
         foreach (var client in clients)
         {
@@ -84,6 +88,12 @@ public class StormTests
             }
             Assert.Equal(Enumerable.Range(1, (int)sent.GetValueOrDefault(id)).Select(number => (uint)number), client.Numbers(id));
             Assert.Equal(Enumerable.Range(1, (int)commands.GetValueOrDefault(id)).Select(number => (uint)number), server.Numbers(id));
+        }
+
+        void Return()
+        {
+            foreach (var client in clients)
+                if (!client.Network.IsListening) client.Network.StartClient("127.0.0.1", play.Port, []);
         }
     }
 }
