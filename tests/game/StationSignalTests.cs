@@ -1,6 +1,8 @@
 using System.Numerics;
+using Pelmora.Engine.Input;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Modes.StationModes;
+using Pelmora.Presentation;
 using static Pelmora.Modes.StationModes.StationSignalRules;
 
 namespace Pelmora.Match;
@@ -42,5 +44,18 @@ public class StationSignalTests
         Assert.Equal("All available personnel must return to Main Hall immediately.", Console(mori).LastReceivedSignal!.Message);
         Console(mori).ReceiveAuthoritativeSignal(Console(mori).LastReceivedSignal!);
         Assert.Equal(1ul, Console(mori).ReceivedSignalCount);
+    }
+
+    [Fact]
+    public void ANoticeIsSentByKeysAlone()
+    {
+        using var station = new Station();
+        var player = station.Unseen();
+        player.App.Preferences.Set("Pelmora.TutorialSeen", 1);
+        var ada = new Seat(station, station.Join(player, "Ada"));
+        station.Server.App.Do(() => station.Server.Character(player.Network.LocalClientId)!.SceneObject.Position = new(new Vector2(0.3f, 1.5f), 0));
+        ada.Wait(0.6);
+        ada.Press(Key.E, Key.Enter, Key.Enter);
+        station.Until(() => ada.Shows("Station confirmed: Routine Notice"));
     }
 }

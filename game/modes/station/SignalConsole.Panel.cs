@@ -17,13 +17,13 @@ partial class SignalConsole
     Element? panel, notice;
     Label noticeTitle = null!, noticeBody = null!, actionStatus = null!;
     Button routine = null!, urgent = null!;
-    bool opened;
+    bool opened, byKey;
     double localReadyAt;
 
     public bool PanelOpen => opened;
 
     /// For whoever chooses among all things nearby.
-    public void OpenFromFocus() => opened = true;
+    public void OpenFromFocus() => (opened, byKey) = (true, panel?.Tree is { ByKey: true });
     public void CloseFromFocus() => opened = false;
 
     static NetworkStationSignals? Owner => NetworkStationSignals.LocalOwner;
@@ -51,6 +51,8 @@ partial class SignalConsole
         name.Show("Signal Console", SceneObject);
         PelmoraUI.Show(panel, opened && NearHuman);
         routine.Enabled = urgent.Enabled = App.Clock.RealTime >= localReadyAt;
+        if (byKey) panel.Tree?.MoveFocus(routine, back: false);
+        byKey = false;
         actionStatus.Text = owner.InteractionStatus;
         PelmoraUI.Show(notice, lastSignal is not null && App.Clock.RealTime < noticeUntil);
         if (lastSignal is null) return;
