@@ -90,10 +90,10 @@ static class Picture
         {
             const int frames = 10;
             plain.Gl.Finish();
-            var watch = Stopwatch.StartNew();
+            var before = Environment.CpuUsage.TotalTime;
             for (var i = 0; i < frames; i++) frame();
             plain.Gl.Finish();
-            return watch.Elapsed.TotalMilliseconds / frames;
+            return (Environment.CpuUsage.TotalTime - before).TotalMilliseconds / frames;
         }
     }
 
