@@ -1,6 +1,7 @@
 // The lamplight on the ground, one pixel for each of the map's. Alpha holds the grain: light that falls on figures frays in the same way.
 #pragma blend off
 #include QuarnFlat/Village/Lamplight
+#include QuarnFlat/Village/Noise
 
 uniform vec4 _QuarnGroundLightPlace;   // the upper left corner in map pixels of the screen, then one divided by the size
 
@@ -15,20 +16,6 @@ void main()
 }
 
 #else
-
-float chance(vec2 at)
-{
-    vec3 p = fract(vec3(at.xyx) * 0.1031);
-    p += dot(p, p.yzx + 33.33);
-    return fract((p.x + p.y) * p.z);
-}
-
-float hills(vec2 at)
-{
-    vec2 cell = floor(at);
-    vec2 t = smoothstep(0.0, 1.0, at - cell);
-    return mix(mix(chance(cell), chance(cell + vec2(1, 0)), t.x), mix(chance(cell + vec2(0, 1)), chance(cell + vec2(1, 1)), t.x), t.y);
-}
 
 void main()
 {

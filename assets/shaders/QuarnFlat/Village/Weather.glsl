@@ -1,6 +1,8 @@
 // The air of a night: rain, fog, snow and storm in the size of the drawings' own pixels. Only the weather of this night is computed.
 #pragma blend off
 #pragma keywords QUARN_WET QUARN_MIST QUARN_SNOW QUARN_STORM
+#include QuarnFlat/Village/Noise
+
 uniform vec4 _QuarnAir;          // strength of rain, fog, blizzard and thunderstorm
 uniform vec4 _QuarnViewAxes;
 uniform vec4 _QuarnViewer;
@@ -21,20 +23,6 @@ void main()
 }
 
 #else
-
-float chance(vec2 at)
-{
-    vec3 p = fract(vec3(at.xyx) * 0.1031);
-    p += dot(p, p.yzx + 33.33);
-    return fract((p.x + p.y) * p.z);
-}
-
-float hills(vec2 at)
-{
-    vec2 cell = floor(at);
-    vec2 t = smoothstep(0.0, 1.0, at - cell);
-    return mix(mix(chance(cell), chance(cell + vec2(1, 0)), t.x), mix(chance(cell + vec2(0, 1)), chance(cell + vec2(1, 1)), t.x), t.y);
-}
 
 vec2 onScreenAxes(vec2 map) { return vec2(map.x * _QuarnViewAxes.x - map.y * _QuarnViewAxes.y, map.y * _QuarnViewAxes.x + map.x * _QuarnViewAxes.y); }
 
