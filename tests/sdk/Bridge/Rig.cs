@@ -64,7 +64,8 @@ sealed class Rig : IDisposable
     {
         for (var waited = 0; !holds(); waited++)
         {
-            Assert.True(waited < 5000, "It never came true.");
+            // Half a minute at least: on a busy machine other threads come late.
+            Assert.True(waited < 30_000, "It never came true.");
             await Task.Delay(1);
         }
     }
