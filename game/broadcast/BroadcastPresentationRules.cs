@@ -67,13 +67,21 @@ public static partial class BroadcastPresentationRules
         && ack.Width is >= 320 and <= 7680 && ack.Height is >= 180 and <= 4320
         && ValidReferences(view, ack) && ValidCameraTargets(view) && (!ack.CameraTargetsPresented || view.CameraTargets.Count > 0);
 
+    /// Whether the spectator says that it has drawn this fact.
+    public static bool Shows(BroadcastPresentationAck ack, BroadcastEditorialFact fact)
+    {
+        foreach (var each in ack.PresentedEvidence)
+            if (each.EvidenceId == fact.EvidenceId && each.Version == fact.Version) return true;
+        return false;
+    }
+
     /// What of a view was really shown; none when the acknowledgement doesn't fit.
     public static BroadcastView? PresentedSubset(BroadcastView? source, BroadcastPresentationAck? ack)
     {
         if (!CanAcknowledge(source, ack, false)) return null;
         var shown = source!.Clone();
         shown.Facts.Clear();
-        shown.Facts.Add(source.Facts.Where(fact => ack!.PresentedEvidence.Any(each => each.EvidenceId == fact.EvidenceId && each.Version == fact.Version)).Select(fact => fact.Clone()));
+        shown.Facts.Add(source.Facts.Where(fact => Shows(ack!, fact)).Select(fact => fact.Clone()));
         if (!ack!.CameraTargetsPresented) shown.CameraTargets.Clear();
         return shown;
     }

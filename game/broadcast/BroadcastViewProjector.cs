@@ -112,15 +112,8 @@ public sealed partial class BroadcastViewProjector
             || !BroadcastPresentationRules.CanAcknowledge(view, ack, false)) return false;
         (presented, targetsPresented) = (view, ack.CameraTargetsPresented);
         foreach (var fact in view.Facts)
-            if (fact.RetentionExpiresAtUnixMs > at && !committed.Contains(fact.EvidenceId) && Confirms(ack, fact)) committed.Add(fact.EvidenceId);
+            if (fact.RetentionExpiresAtUnixMs > at && !committed.Contains(fact.EvidenceId) && BroadcastPresentationRules.Shows(ack, fact)) committed.Add(fact.EvidenceId);
         return true;
-
-        static bool Confirms(BroadcastPresentationAck ack, BroadcastEditorialFact fact)
-        {
-            foreach (var each in ack.PresentedEvidence)
-                if (each.EvidenceId == fact.EvidenceId) return true;
-            return false;
-        }
     }
 
     public bool SeenHobrinRecently(string hobrin, long at) => presented is not null && at - presented.ObservedAtUnixMs <= FreshMs && Shows(presented, hobrin);

@@ -1,5 +1,6 @@
 // Lays the air of the night over everything.
-uniform vec4 _QuarnViewAxes;
+#include QuarnFlat/Village/View
+
 uniform vec4 _QuarnAirPicturePlace;
 uniform sampler2D _QuarnAirPicture;
 uniform float _PixelsPerUnit;
@@ -10,7 +11,7 @@ varying vec2 share;
 void main()
 {
     vec2 map = vec2(position.x, -position.y) * _PixelsPerUnit;
-    vec2 seen = vec2(map.x * _QuarnViewAxes.x - map.y * _QuarnViewAxes.y, map.y * _QuarnViewAxes.x + map.x * _QuarnViewAxes.y);
+    vec2 seen = onView(map);
     share = (seen - _QuarnAirPicturePlace.xy) * _QuarnAirPicturePlace.zw;
     gl_Position = onScreen(position);
 }

@@ -15,7 +15,7 @@ varying vec2 lit;
 void main()
 {
     vec2 map = vec2(position.x, -position.y) * _PixelsPerUnit;
-    vec2 seen = vec2(map.x * _QuarnViewAxes.x - map.y * _QuarnViewAxes.y, map.y * _QuarnViewAxes.x + map.x * _QuarnViewAxes.y);
+    vec2 seen = onView(map);
     share = texture0.xy;
     lit = (seen - _QuarnGroundLightPlace.xy) * _QuarnGroundLightPlace.zw;
     gl_Position = onScreen(position);

@@ -46,7 +46,7 @@ void main()
 {
     // Figures are spread along z by the line on which they stand; what lies on the ground is far behind them.
     vec2 map = vec2(position.x, -position.y) * PixelsPerUnit;
-    vec2 seen = vec2(map.x * _QuarnViewAxes.x - map.y * _QuarnViewAxes.y, map.y * _QuarnViewAxes.x + map.x * _QuarnViewAxes.y);
+    vec2 seen = onView(map);
     place = vec3(seen, position.z > 2.5 ? 1e6 : -1000.0 * position.z);
     share = texture0.xy;
     tint = color;
@@ -109,7 +109,7 @@ vec4 inkHere()
 // Who is watched shows through what covers him: a shade of himself with a light edge.
 void showBehind()
 {
-    vec2 foot = vec2(_QuarnViewer.x * _QuarnViewAxes.x - _QuarnViewer.y * _QuarnViewAxes.y, _QuarnViewer.y * _QuarnViewAxes.x + _QuarnViewer.x * _QuarnViewAxes.y);
+    vec2 foot = onView(_QuarnViewer.xy);
     if (place.z <= foot.y) return;
     vec2 texel = _QuarnPoseAnchor.xy + (place.xy - foot) * vec2(_QuarnPoseFlip, -1.0);
     if (figureAt(texel) < 0.5) return;

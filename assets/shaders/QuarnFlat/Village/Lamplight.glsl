@@ -1,8 +1,9 @@
 // What lamps, fires and all that glows add to the light of a night, for the shaders that lay it on.
+#include QuarnFlat/Village/View
+
 uniform vec4 _QuarnSky;          // factors for red, green and blue, then the darkness
 uniform vec4 _QuarnStrike;       // where lightning struck, and how bright it still is
 uniform vec4 _QuarnViewer;       // where the traveller stands, and the time
-uniform vec4 _QuarnViewAxes;     // cosine and sine of the view angle
 uniform vec4 _QuarnLitPlace;
 uniform sampler2D _QuarnLit;     // how lit the ground is
 
@@ -12,11 +13,6 @@ vec3 skylight() { return _QuarnSky.rgb / Noon + _QuarnStrike.z * 0.9; }
 
 // The blue of darkness itself.
 vec3 nightAir() { return vec3(4.0, 9.0, 32.0) / 255.0 * _QuarnSky.w; }
-
-vec2 onMap(vec2 seen)
-{
-    return vec2(seen.x * _QuarnViewAxes.x + seen.y * _QuarnViewAxes.y, seen.y * _QuarnViewAxes.x - seen.x * _QuarnViewAxes.y);
-}
 
 // `rise` pixels above a point of the ground, which is given as the screen shows it. Light comes in steps; `grain` frays their edges.
 vec3 lamplight(vec2 ground, float rise, float grain)

@@ -1,10 +1,10 @@
 // How lit each place of the ground is, for all that stands there: the nearness of torches (red), of lamps and windows (green), of a great
 // fire (blue) and of what glows by itself (alpha: from the middle up altars, down fireflies). Drawings turn it into light.
 #pragma blend off
+#include QuarnFlat/Village/View
 
 uniform vec4 _QuarnLitPlace;     // the upper left corner in map pixels of the screen, then one divided by the size
 uniform vec4 _QuarnMapSize;
-uniform vec4 _QuarnViewAxes;     // cosine and sine of the view angle
 uniform vec4 _QuarnSky;
 uniform vec4 _QuarnTorches[16];  // x, y, radius, strength
 uniform int _QuarnTorchCount;
@@ -21,7 +21,7 @@ varying vec2 ground;
 void main()
 {
     vec2 seen = _QuarnLitPlace.xy + texture0.xy / _QuarnLitPlace.zw;
-    ground = vec2(seen.x * _QuarnViewAxes.x + seen.y * _QuarnViewAxes.y, seen.y * _QuarnViewAxes.x - seen.x * _QuarnViewAxes.y);
+    ground = onMap(seen);
     gl_Position = vec4(position.xy, 0.0, 1.0);
 }
 

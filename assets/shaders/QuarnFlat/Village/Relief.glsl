@@ -18,7 +18,7 @@ void main()
     vec3 stands = (_Object * vec4(position.x * _QuarnMirror, position.yz, 1.0)).xyz;
     vec2 map = vec2(stands.x, -stands.y) * PixelsPerUnit;
     float high = -stands.z * PixelsPerUnit * _QuarnRelief;
-    vec2 seen = vec2(map.x * _QuarnViewAxes.x - map.y * _QuarnViewAxes.y, map.y * _QuarnViewAxes.x + map.x * _QuarnViewAxes.y);
+    vec2 seen = onView(map);
     place = vec3(seen.x, seen.y - high, seen.y);
     share = texture0.xy;
     tint = color;

@@ -2,9 +2,9 @@
 #pragma blend off
 #pragma keywords QUARN_WET QUARN_MIST QUARN_SNOW QUARN_STORM
 #include QuarnFlat/Village/Noise
+#include QuarnFlat/Village/View
 
 uniform vec4 _QuarnAir;          // strength of rain, fog, blizzard and thunderstorm
-uniform vec4 _QuarnViewAxes;
 uniform vec4 _QuarnViewer;
 uniform vec4 _QuarnStrike;       // where lightning struck, how bright it still is, and its shape
 uniform vec4 _QuarnLitPlace;
@@ -23,8 +23,6 @@ void main()
 }
 
 #else
-
-vec2 onScreenAxes(vec2 map) { return vec2(map.x * _QuarnViewAxes.x - map.y * _QuarnViewAxes.y, map.y * _QuarnViewAxes.x + map.x * _QuarnViewAxes.y); }
 
 // One layer of falling strokes: 1 where there is one.
 float strokes(vec2 at, float speed, float slant, float spacing, float size, float share)
@@ -49,7 +47,7 @@ float flakes(vec2 at, float speed, float drift, float spacing, float share)
 // A jagged line from the sky to the ground, one pixel wide with a soft side.
 float bolt(vec2 at)
 {
-    vec2 foot = onScreenAxes(_QuarnStrike.xy);
+    vec2 foot = onView(_QuarnStrike.xy);
     float up = foot.y - at.y;
     if (up < 0.0) return 0.0;
     float bend = 14.0 * (hills(vec2(up / 17.0, _QuarnStrike.w)) - 0.5) * min(up / 12.0, 1.0) + 5.0 * (hills(vec2(up / 5.0, _QuarnStrike.w + 9.0)) - 0.5) * min(up / 6.0, 1.0);
@@ -68,7 +66,7 @@ void main()
 {
     vec2 at = floor(seen);
     vec4 air = vec4(0.0);
-    float far = length(seen - onScreenAxes(_QuarnViewer.xy));
+    float far = length(seen - onView(_QuarnViewer.xy));
     float distant = smoothstep(48.0, 170.0, far);
 
     // Rain only greys the distance. Banks of fog drift by, clearer near the traveller and round flames.
