@@ -12,7 +12,7 @@ public class ResumeTests
     {
         public bool GameOver { get; set; }
         public bool CanMove(string hobrin) => true;
-        public bool Eliminated(string hobrin) => false;
+        public bool Solid(string hobrin) => true;
     }
 
     static Station SocialMatch()

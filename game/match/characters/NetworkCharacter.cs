@@ -58,15 +58,6 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
         }
     }
 
-    bool Eliminated
-    {
-        get
-        {
-            if (session is not { IsSocial: true }) return false;
-            return IsServer ? session.SocialRules is { } rules && rules.Eliminated(hobrin.HobrinId) : IsOwner && channel is { Eliminated: true };
-        }
-    }
-
     /// On a client, once for each character of its own: also after a resume.
     public static event Action<NetworkCharacter>? LocalOwnerSpawned
     {
@@ -131,9 +122,8 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
         if (!IsSpawned) return;
         if (session is { IsSocial: true })
         {
-            var gone = Eliminated;
-            if (capsule is not null) capsule.IsTrigger = gone;
-            if (IsOwner && visual is not null) visual.Active = !gone;
+            if (IsServer && capsule is not null) capsule.IsTrigger = session.SocialRules?.Solid(hobrin.HobrinId) != true;
+            if (IsOwner && visual is not null) visual.Active = channel is not { Eliminated: true };
         }
         if (IsServer) Publish();
         if (prediction is { } own && visual is not null) visual.Position = new(own.RenderedPosition, SceneObject.Position.Z);

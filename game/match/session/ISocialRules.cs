@@ -6,5 +6,7 @@ public interface ISocialRules
     /// The match has been decided; nobody who comes now can do anything.
     bool GameOver { get; }
     bool CanMove(string hobrin);
-    bool Eliminated(string hobrin);
+
+    /// He is in others' way: as long as they can see him, and not before.
+    bool Solid(string hobrin);
 }

@@ -26,8 +26,7 @@ public sealed partial class SocialMatchSession : Component, ISocialRules, ICommu
 
     public bool GameOver => authority is { IsTerminal: true };
     public bool CanMove(string hobrin) => authority?.CanMove(hobrin) == true;
-    public bool Eliminated(string hobrin) =>
-        authority?.Life(hobrin) is SocialLife.Dead or SocialLife.Ejected or SocialLife.Disconnected or SocialLife.Spectator;
+    public bool Solid(string hobrin) => authority is { } rules && rules.Assigned(hobrin) && rules.Life(hobrin) == SocialLife.Alive;
 
     long Now => App.Clock.UtcMs;
 

@@ -46,7 +46,7 @@ sealed class SocialStage : Hands, IDisposable
     {
         public bool GameOver => false;
         public bool CanMove(string hobrin) => true;
-        public bool Eliminated(string hobrin) => false;
+        public bool Solid(string hobrin) => true;
     }
 
     public override Side Player { get; }

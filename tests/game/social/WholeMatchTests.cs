@@ -42,6 +42,19 @@ public class WholeMatchTests
     }
 
     [Fact]
+    public void NobodyIsInTheWayBeforeHeCanBeSeen()
+    {
+        using var play = new SocialPlay();
+        play.Until(SocialPhase.WaitingForPlayers);
+        foreach (var player in play.Players) play.Place(new(-2, -1), player);
+        Assert.Single(Places());
+        play.Begin().Station.Seconds(0.5);
+        Assert.Equal(4, Places().Count());
+
+        IEnumerable<System.Numerics.Vector3> Places() => play.Players.Select(player => play.OnServer(player).SceneObject.Position).Distinct();
+    }
+
+    [Fact]
     public void SightSwitchedOffHidesEverybody()
     {
         using var play = new SocialPlay().Begin();
