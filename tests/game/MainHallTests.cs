@@ -1,6 +1,8 @@
 using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Collision;
+using Pelmora.Engine.Ui;
+using Pelmora.Shell;
 
 namespace Pelmora.Match;
 
@@ -43,6 +45,23 @@ public class MainHallTests
         });
         foreach (var volume in app.Scenes.All<RoomVolume2D>()) volume.Enabled = false;
         Assert.False(app.Do(() => RoomVolume2D.TryResolve(new(x, y), from, out _)));
+    }
+
+    [Fact]
+    public void NamesOfRoomsStayInTheirPlacesWhileTheCameraMoves()
+    {
+        using var station = new Station();
+        var client = station.Join(station.Unseen(), "Ada");
+        client.Own!.SetLocalInputSource(new Steering { Value = new(0, -1) });
+        station.Seconds(1.2);
+        client.App.Do(() =>
+        {
+            var name = (Label)PelmoraUI.WorldLayer!.Children.Single(label => label is Label { Text: "Engineering" });
+            Assert.True(name.Displayed);
+            var shown = name.Style.Top;
+            PelmoraUI.WorldLabel(name, new(-3, -5.4f, 0), 156);
+            Assert.Equal(name.Style.Top, shown);
+        });
     }
 
     [Theory]

@@ -4,7 +4,8 @@ using Pelmora.Engine.Drawing;
 
 namespace Pelmora.Match;
 
-/// Glides after a character and never shows anything beyond the bounds of its world.
+/// Glides after a character and never shows anything beyond the bounds of its world. It moves before names are laid over its picture.
+[Priority(-10)]
 public sealed class CameraFollow2D : Component
 {
     const float AboveTarget = 0.45f;
