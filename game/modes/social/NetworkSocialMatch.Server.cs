@@ -69,6 +69,6 @@ partial class NetworkSocialMatch
     void GiveUp()
     {
         Match!.RevokeResume(Self);
-        SocialMatchSession.Current?.ControlUnavailable(Self);
+        if (TakeNotice()) SocialMatchSession.Current?.ControlUnavailable(Self);
     }
 }

@@ -39,6 +39,21 @@ public sealed class ChannelTests : IDisposable
     }
 
     [Fact]
+    public void OthersHearARepeatedGoodbyeOnce()
+    {
+        play.Begin();
+        var (leaver, other) = (SocialPlay.Of(play.Crew[0]), SocialPlay.Of(play.Crew[1]));
+        var revision = other.World.ServerRevision;
+        play.Crew[0].App.Do(() =>
+        {
+            for (var i = 0; i < 100; i++) leaver.RequestExplicitLeave();
+        });
+        play.Station.Seconds(0.5);
+        Assert.True(leaver.ExplicitLeaveAcknowledged);
+        Assert.InRange(other.World.ServerRevision - revision, 4ul, 8ul);
+    }
+
+    [Fact]
     public void AnswersTellWhatThePlayerWorksOn()
     {
         void Answer(string work, bool accepted, bool completed, SocialAction action = SocialAction.WorkTask) =>
