@@ -1,3 +1,4 @@
+using System.Numerics;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.Broadcast;
 using Pelmora.HobrinProtocol.V1;
@@ -36,8 +37,7 @@ partial class SocialMatchSession
     /// Whoever watches is found before the deed; what this returns tells them, once there is a new body.
     Action? Witness(string attacker, string victim)
     {
-        if (Broadcast is not { } broadcast || !endpoints.TryGetValue(attacker, out var one) || !endpoints.TryGetValue(victim, out var other) || !one.IsThere || !other.IsThere) return null;
-        var (from, to) = (one.Center, other.Center);
+        if (Broadcast is not { } broadcast || PlaceOf(attacker) is not { } from || PlaceOf(victim) is not { } to) return null;
         var witnesses = broadcast.AttackWitnesses(from.X, from.Y, to.X, to.Y, attacker, victim, Now);
         if (witnesses.Length == 0) return null;
         var before = authority!.BodyStates();
@@ -47,6 +47,10 @@ partial class SocialMatchSession
                 broadcast.AttackCompleted(witnesses, attacker, victim, made.BodyId, Now);
         };
     }
+
+    /// Whoever has lost the connection still stands there for a while.
+    Vector2? PlaceOf(string hobrin) => endpoints.TryGetValue(hobrin, out var player) && player.IsThere ? player.Center
+        : Served?.RetainedSocialPlayers.FirstOrDefault(character => character.AuthoritativeHobrinId == hobrin)?.Feet?.Bounds.Center;
 
     /// Once for each listener; the broadcast knows a message by its id.
     void TellSpectators(MessageReceivedEvent claim) =>

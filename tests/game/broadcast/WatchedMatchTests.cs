@@ -64,6 +64,25 @@ public class WatchedMatchTests
     }
 
     [Fact]
+    public void AKillIsWitnessedThoughTheVictimsLineIsCut()
+    {
+        using var play = new SocialPlay().Begin();
+        var watcher = Watch(play, 'b');
+        var (impostor, victim) = (play.Impostor, play.Crew[0]);
+        var target = SocialPlay.Of(victim).Self;
+        play.Station.Until(() => victim.Session.HasPrivateResumeCredential);
+        play.Place(Hall, impostor, victim);
+        play.Station.Seconds(5);
+        ((MemoryTransport)victim.Network.Settings.Transport!).Cut();
+        play.Station.Until(() => play.Server.Session.RetainedSocialPlayers.Any());
+        Draw(watcher);
+        play.Station.Tick(3);
+        Assert.True(play.Do(impostor, context => new SocialKillCommand { Context = context, TargetHobrinId = target }).Accepted);
+        play.Station.Seconds(0.2);
+        Assert.Single(Of(watcher).Received!.Facts, fact => fact.Predicate == "attack-witnessed");
+    }
+
+    [Fact]
     public void CameraTurnsAtARequestAndASpectatorComesBack()
     {
         using var play = new SocialPlay().Begin();
