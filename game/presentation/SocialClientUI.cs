@@ -32,7 +32,7 @@ public sealed partial class SocialClientUI : Component
     CommunicationPanel chat = null!;
     SocialViewModel vm;
     Moment? shown;
-    bool detailsOpen, chatOpen;
+    bool detailsOpen, chatOpen, debriefing;
     int shownUnread;
 
     /// Whoever opens a sheet by key goes on by key: this part of it gets the focus as soon as it is there.
@@ -158,7 +158,7 @@ public sealed partial class SocialClientUI : Component
         {
             (shownPhase, actionSignature, renderedMeeting, meetingChat) = (vm.Phase, null, null, vm.Phase == SocialPhase.Discussion);
             if (vm.Meeting || vm.Terminal || !vm.Alive) PutAside();
-            SettleIn(vm.Terminal ? result : vm.Meeting ? meeting : hud!);
+            if (!vm.Terminal) SettleIn(vm.Meeting ? meeting : hud!);
         }
         if (owner.Meeting.MeetingId != shownMeeting)
             (shownMeeting, selection, votePending, renderedMeeting) = (owner.Meeting.MeetingId, null, false, null);
@@ -217,14 +217,25 @@ public sealed partial class SocialClientUI : Component
 
         PelmoraUI.Show(actionSheet, playing && exploring && detailsOpen);
         PelmoraUI.Show(chatSheet, playing && chatOpen);
+        ShowResult();
         PelmoraUI.Show(meeting, vm.Meeting);
-        PelmoraUI.Show(result, vm.Terminal);
         PelmoraUI.Show(death, vm is { Alive: false, Meeting: false, Terminal: false } && own.Life != SocialLife.Unspecified);
 
         if (owner.LastAction == feedbackSignature) return;
         feedbackSignature = owner.LastAction;
         // Who can do nothing more has a panel in that place.
         if (vm is { Human: true, Alive: true, Terminal: false } && feedbackSignature.Length > 0) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
+    }
+
+    /// Whose fall decided the match is seen falling; then the result covers the room slowly. A ballot makes way for it at once.
+    void ShowResult()
+    {
+        var over = vm.Terminal && !SocialKillPresentation.Playing;
+        PelmoraUI.Show(result, over);
+        if (over == debriefing) return;
+        debriefing = over;
+        if (meeting.Displayed) SettleIn(result);
+        else result.Animate(450, share => result.Style.Opacity = PelmoraUI.ReducedMotion ? 1 : share);
     }
 
     void ShowRoster(bool boarding)

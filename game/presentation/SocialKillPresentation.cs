@@ -19,7 +19,11 @@ public sealed class SocialKillPresentation : Component
     const double Length = 0.64, SecondStage = 0.16, Lying = 0.36, FadeIn = 0.045;
     const int MostCues = 256, Order = 3;
 
-    sealed class Animated { public readonly HashSet<string> Bodies = new(StringComparer.Ordinal); }
+    sealed class Animated
+    {
+        public readonly HashSet<string> Bodies = new(StringComparer.Ordinal);
+        public double Until;
+    }
 
     sealed record Fold(string BodyId, string Match, bool SelfVictim, SceneObject Root, SpriteRenderer Renderer, SpriteRenderer Mark, SoundSource? Sound, double Started);
 
@@ -33,6 +37,9 @@ public sealed class SocialKillPresentation : Component
     string emergency = "";
 
     static HashSet<string> AnimatedBodies => App.Current.State<Animated>().Bodies;
+
+    /// Somebody is falling before the player's eyes.
+    public static bool Playing => App.Current.Clock.RealTime < App.Current.State<Animated>().Until;
 
     public static bool IsAnimating(string bodyId) => AnimatedBodies.Contains(bodyId);
 
@@ -134,6 +141,7 @@ public sealed class SocialKillPresentation : Component
         var sound = PelmoraAudio.PlayWitness(own ? PelmoraAudio.Cue.Death : PelmoraAudio.Cue.KillImpact, root.Position);
         folds.Add(new(kill.BodyId, kill.MatchId, own, root, drawn, mark, sound, App.Clock.RealTime));
         AnimatedBodies.Add(kill.BodyId);
+        App.State<Animated>().Until = App.Clock.RealTime + Length;
         if (kill.AttackerHobrinId.Length > 0) PressAttacker(kill.AttackerHobrinId);
     }
 
@@ -147,12 +155,14 @@ public sealed class SocialKillPresentation : Component
         }
     }
 
-    bool GoesOn(Fold fold) => fold.Root.Exists && owner is { IsSpawned: true } && owner.State.MatchId == fold.Match && App.Clock.RealTime - fold.Started < Length
+    /// When the match is over no body takes its place: it lies there until the result covers it.
+    bool GoesOn(Fold fold) => fold.Root.Exists && owner is { IsSpawned: true } && owner.State.MatchId == fold.Match
+        && (App.Clock.RealTime - fold.Started < Length || owner.State.Phase == SocialPhase.GameOver)
         && (fold.SelfVictim || LocallyVisible(owner, new(fold.Root.Position.X, fold.Root.Position.Y)));
 
     void Show(Fold fold)
     {
-        var (age, still, art) = (App.Clock.RealTime - fold.Started, PelmoraUI.ReducedMotion, AtmosphericArtCatalog.Load()!);
+        var (age, still, art) = (Math.Min(App.Clock.RealTime - fold.Started, Length), PelmoraUI.ReducedMotion, AtmosphericArtCatalog.Load()!);
         fold.Renderer.Sprite = art.folds[still || age >= Lying ? 2 : age >= SecondStage ? 1 : 0];
         fold.Mark.Enabled = still || age >= Lying;
         var size = still ? 1 : 1 + 0.025f * MathF.Sin(MathF.PI * (float)(age / Length));

@@ -191,6 +191,22 @@ public sealed class SocialScreenTests : IDisposable
         Assert.Equal("I saw it.", stage.Find<TextField>("")!.Value);
     }
 
+    [Fact]
+    public void TheLastFallIsSeenBeforeTheResult()
+    {
+        using var window = new SocialStage(drawn: true);
+        window.State = new() { MatchId = Station.MatchId, Phase = SocialPhase.GameOver, VisibilityRadius = 3.5f };
+        window.Own.Life = SocialLife.Dead;
+        window.Tell(new SocialKillPresentationEvent
+        {
+            MatchId = Station.MatchId, RecipientHobrinId = window.Id(0), VictimHobrinId = window.Id(0),
+            PresentationId = new('b', 32), BodyId = new('c', 32), ServerUnixMs = window.Now,
+        });
+        Assert.False(window.Shows("Expedition complete"));
+        window.Wait(0.5);
+        Assert.True(window.Shows("Expedition complete"));
+    }
+
     void Begin(SocialPhase phase)
     {
         stage.State = new() { MatchId = Station.MatchId, Phase = phase, PhaseEndsAtUnixMs = stage.Now + 60_000, TaskThreshold = 8, BodyReportDistance = 2, KillDistance = 1, VisibilityRadius = 3.5f };
