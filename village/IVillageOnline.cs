@@ -6,9 +6,7 @@ public interface IVillageOnline
     /// This process draws a village that another one runs; or it runs one for others.
     bool NetGuest => false;
     bool NetAuthority => false;
-
-    /// A session exists, whatever its state.
-    bool Attached => false;
+    bool Shared => NetGuest || NetAuthority;
     bool WaitingForOnlineWorld => false;
 
     /// The weather comes from the room server.

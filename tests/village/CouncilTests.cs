@@ -84,6 +84,8 @@ public sealed class CouncilTests : IDisposable
         Until(CouncilPhase.Discussion);
         Assert.True(village.Clearing.CouncilClearingOccupied);
         Assert.False(Me.localResident.figure.Enabled);
+        // Everybody but the player speaks and votes by himself.
+        Assert.Same(Council.CouncilLocalSeat, Assert.Single(Council.CouncilSeats, seat => seat.isTraveller));
         Press(Key.Enter);
         app.Input.Keyboard!.Write("Я <видел> волка");
         Tick(0.02);

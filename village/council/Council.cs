@@ -90,7 +90,7 @@ public sealed partial class Council(QuarnVillage village)
     {
         var online = village.Online;
         if (online.NetPeerOf(person) > 0) return Math.Clamp(online.NetHobrinTrade(person), 0, TradeNames.Length - 1);
-        if (!online.Attached && village.Cast.TravellerOf(person) is { } traveller) return traveller.profession;
+        if (!online.Shared && village.Cast.TravellerOf(person) is { } traveller) return traveller.profession;
         var role = person == village.Cast.watchHunter && village.Hunter.hunterCivilian is { } civilian ? civilian : person.role;
         return Math.Clamp(Array.IndexOf(Professions, role.name), 0, TradeNames.Length - 1);
     }
@@ -148,7 +148,7 @@ public sealed partial class Council(QuarnVillage village)
             CouncilSeats.Add(new(person, name, CouncilSeats.Count + 1)
             {
                 trade = trade, likeness = n % 3,
-                isTraveller = online.Attached ? peer > 0 : person == cast.Acting.localResident || person == cast.secondTraveller?.localResident,
+                isTraveller = online.Shared ? peer > 0 : person == cast.Acting.localResident || person == cast.secondTraveller?.localResident,
             });
         }
     }

@@ -129,7 +129,7 @@ public sealed class CouncilClearing
 
     /// The beast comes as the one it is among people.
     Drawing CostumeOf(Resident person) =>
-        village.Online.Attached || VillageWatch.IsMonsterDrawing(person.role) ? village.Library[Professions[village.Council.CouncilTrade(person)]] : person.role;
+        village.Online.Shared || VillageWatch.IsMonsterDrawing(person.role) ? village.Library[Professions[village.Council.CouncilTrade(person)]] : person.role;
 
     /// Everybody is again where he was, seen or unseen as before.
     public void FinishCouncilClearing()

@@ -49,7 +49,6 @@ public sealed partial class VillageOnline : IVillageOnline
 
     public bool NetGuest => net is { IsAuthority: false } && snapshots.netReceived;
     public bool NetAuthority => net is { IsAuthority: true };
-    public bool Attached => Session is not null;
 
     public bool WaitingForOnlineWorld => Session is { IsAuthority: false } session
         && (session.IsClientReady ? !snapshots.netReceived : session.Busy || session.RoomCode.Length > 0);
@@ -89,7 +88,7 @@ public sealed partial class VillageOnline : IVillageOnline
     public void DrawOnlineMenu(VillageHud hud, float w, float h) => menu.DrawOnlineMenu(Session, hud, w, h);
     public void DrawLobbyTab(VillageHud hud, float w)
     {
-        if (Attached) menu.DrawLobbyTab(hud);
+        if (Session is not null) menu.DrawLobbyTab(hud);
     }
 
     public bool OnlineFrame(double time, double dt)

@@ -51,7 +51,7 @@ public sealed class VillageJobs
     };
 
     /// Online one of the two orders of a watch must be done in the field.
-    public bool FieldOrderRequired => (village.Online.NetGuest || village.Online.NetAuthority) && !village.Watch.villageFieldOrderDone;
+    public bool FieldOrderRequired => village.Online.Shared && !village.Watch.villageFieldOrderDone;
 
     public VillageOrder OrderFor(JobCard card) => VillageJobBook[card.trade][card.offer];
     public JobStop StopFor(JobCard card) => OrderFor(card).stops[card.stage];
