@@ -150,11 +150,14 @@ public sealed class CouncilTests : IDisposable
     [Fact]
     public void Guards_set_out_in_pairs_see_what_their_fans_show_and_go_home_at_dawn()
     {
+        var places = village.Cast.residents.Select(person => person.at).ToList();
         village.Patrols.RingPatrolBell(5);
         Until(CouncilPhase.PatrolBriefing);
         Assert.True(village.Clearing.CouncilClearingOccupied);
         Until(CouncilPhase.None);
         Assert.All(village.Cast.residents, person => Assert.True(village.Ground.CanStand(person.at)));
+        // From the fire go the player and the beast.
+        Assert.Equal(2, village.Cast.residents.Where((person, i) => Vector2.Distance(person.at, places[i]) > 5).Count());
         var guards = village.Patrols.patrols;
         Assert.Equal(12, guards.Count);
         village.Cast.watchHunter = null;

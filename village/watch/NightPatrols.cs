@@ -69,11 +69,12 @@ public sealed class NightPatrols(QuarnVillage village)
         village.Online.HurryAll();
     }
 
-    /// Everybody goes on from the fire, and the guards set out.
+    /// The guards set out. Whom they look for goes on from the fire, everybody else from where he was.
     public void ReleasePatrolNight()
     {
         foreach (var standing in village.Clearing.councilHobrins)
         {
+            if (!IsPatrolTraveller(standing.person)) continue;
             var (person, owner) = (standing.person, village.Satchels.Owner(standing.person));
             person.at = owner.destination = owner.lastStep = PatrolReleaseGround(village.Ground, standing.seat);
             person.waitAtFire = 0;
