@@ -84,6 +84,7 @@ public sealed class OrderTests : IDisposable
         Assert.Equal(2, jobs.LocalVillageJob!.stage);
         village.Clock.Now += 6;
         Assert.Equal((1, 0.0), (jobs.LocalVillageJob!.stage, card.readyAt));
+        Assert.Equal("Срок доставки истёк. Вернись за новой пробой.", village.Messages.runeMessage);
 
         (card.stage, card.completedToday) = (0, 2);
         Who.feet = jobs.JobWaypoint(jobs.StopFor(card));

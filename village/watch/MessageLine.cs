@@ -18,5 +18,12 @@ public sealed class MessageLine(QuarnVillage village)
         if (village.Online.NetAuthority) village.Online.NetNotice(village.Online.ActingPeer, text, messageUntil);
     }
 
+    /// For one person, whoever is acting now: on a room server it goes to his seat.
+    public void TellPerson(Resident person, string text)
+    {
+        if (village.Online.NetPeerOf(person) is > 0 and var peer) village.Online.NetNotice(peer, text, village.Clock.Now + Seconds);
+        else if (person == village.Cast.Acting.localResident) TellRunes(text);
+    }
+
     public void Clear() => messageUntil = 0;
 }

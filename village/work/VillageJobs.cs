@@ -108,14 +108,15 @@ public sealed class VillageJobs
             card.readyAt = 0;
             SelectFirstVillageOrder(card);
         }
-        if (card.stage > 0 && Now > card.readyAt && StopFor(card).work == JobWork.Fresh && village.Council.councilPhase == CouncilPhase.None) Spoil(card);
+        if (card.stage > 0 && Now > card.readyAt && StopFor(card).work == JobWork.Fresh && village.Council.councilPhase == CouncilPhase.None) Spoil(person, card);
         return card;
     }
 
-    static void Spoil(JobCard card)
+    void Spoil(Resident person, JobCard card)
     {
         card.readyAt = 0;
         card.stage--;
+        village.Messages.TellPerson(person, "Срок доставки истёк. Вернись за новой пробой.");
     }
 
     /// The first order of its walk that does not begin where others are on their way to.
@@ -164,8 +165,7 @@ public sealed class VillageJobs
                 village.Fires.SetTorchLit(torch, true);
                 return true;
             case JobWork.Fresh when Now > card.readyAt:
-                Spoil(card);
-                village.Messages.TellRunes("Срок доставки истёк. Вернись за новой пробой.");
+                Spoil(Who.localResident, card);
                 return false;
             default:
                 return true;
