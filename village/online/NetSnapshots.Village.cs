@@ -159,7 +159,7 @@ public sealed partial class NetSnapshots
         ReadCuts(ref reader, work.herbIn);
         ReadCuts(ref reader, work.mortise);
         // The state is as old as half of the way there and back.
-        BenchPuzzles.AdvanceWorkDisplay(work, Math.Min((online.net?.RttMs ?? 0) * 0.0005, 0.1), 0);
+        benches.RunAhead(Math.Min((online.net?.RttMs ?? 0) * 0.0005, 0.1));
     }
 
     /// A deadline, or 0 for none.

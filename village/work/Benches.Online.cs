@@ -110,7 +110,7 @@ public sealed partial class Benches
         FindWorksite(time);
         village.Belfry.DrawBelfry(time);
         CraftConsumesInput = work.bench is not null;
-        BenchPuzzles.AdvanceWorkDisplay(work, dt, netLastHeld);
+        RunAhead(dt);
         var keys = village.App.Input.Keyboard;
         var away = keys is null || village.Council.councilPhase != CouncilPhase.None || village.Online.OnlineMenuOpen;
         if (work.bench is not { } bench)
@@ -136,6 +136,9 @@ public sealed partial class Benches
             if (pressed != 0 || held != netLastHeld) SendToolKeys(pressed, held);
         }
     }
+
+    /// Whoever pours or turns goes on with it until the server says something else.
+    public void RunAhead(double seconds) => BenchPuzzles.AdvanceWorkDisplay(work, seconds, netLastHeld);
 
     void HearPeal()
     {
