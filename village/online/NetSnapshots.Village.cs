@@ -167,7 +167,8 @@ public sealed partial class NetSnapshots
 
     void ReadBellClue(ref StateReader reader)
     {
-        if (!reader.AtEnd && reader.Byte() != 0) reader.Point();
+        var clue = reader.AtEnd ? (byte)0 : reader.Byte();
+        village.Belfry.remoteClue = (clue, clue == 0 ? default : reader.Point());
     }
 
     void NetWriteVillageExtensions(NetWriter writer, Resident recipient, double now)

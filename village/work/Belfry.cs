@@ -33,6 +33,9 @@ public sealed class Belfry
     /// After its work the bell rings for a while, in the time of the benches.
     public double bellUntil;
 
+    /// Where it points for a guest, as the server told it: that one knows also whom he can't see.
+    public (byte Clue, Vector2 Point) remoteClue;
+
     /// Where the ringing bell points: 1 to somebody wounded, 2 to a charged altar, 0 nowhere.
     public byte FindCraftBellClue(Vector2 origin, out Vector2 point)
     {
@@ -47,7 +50,7 @@ public sealed class Belfry
     /// The same for the compass, with its caption.
     public bool CraftBellSignal(out Vector2 point, out string? label)
     {
-        var clue = FindCraftBellClue(village.Cast.Acting.feet, out point);
+        (var clue, point) = village.Online.NetGuest ? remoteClue : (FindCraftBellClue(village.Cast.Acting.feet, out var at), at);
         label = clue switch { 1 => "Раненый", 2 => "Рунный камень", _ => null };
         return label is not null;
     }

@@ -270,4 +270,20 @@ public class SharedVillageTests
         Assert.True(one.Village.Online.InSight(one.Village.Cast.residents[0]));
         Assert.True(Vector2.Distance(new(760, 560), one.Village.Cast.residents[1].at) > 100);
     }
+
+    [Fact]
+    public void TheBellLeadsAGuestToSomebodyOutOfHisSight()
+    {
+        using var village = new SharedVillage(TinyVillage.People(("Lamplighter", 60, 60), ("Baker", 390, 310), ("Miller", 420, 320)));
+        var (one, server) = (village.Guest("Анна"), village.Server.Village);
+        var hurt = server.Cast.residents[1];
+        hurt.at = new(760, 560);
+        server.Conditions.WoundResident(hurt);
+        server.Online.ResidentOf(1)!.at = new(40, 40);
+        server.Belfry.bellUntil = server.Benches.craftTime + 40;
+        village.Seconds(0.5);
+        Assert.False(one.Village.Online.InSight(one.Village.Cast.residents[1]));
+        Assert.True(one.Village.Belfry.CraftBellSignal(out var point, out var label));
+        Assert.Equal((new(760, 560), "Раненый"), (point, label));
+    }
 }
