@@ -43,7 +43,7 @@ partial class NetworkCooperation
     /// Hears of every event that the rules permit this player.
     public event Action<IMessage>? PermittedEvent;
 
-    bool TaskActive => TaskState.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
+    public bool TaskActive => TaskState.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
 
     /// Also of those who are no peers any more: what they have said is still read.
     public string DisplayName(string hobrin) => names.GetValueOrDefault(hobrin, hobrin);

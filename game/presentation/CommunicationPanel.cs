@@ -249,12 +249,12 @@ sealed class CommunicationPanel : IDisposable
     {
         UpdateSend();
         if (!send.Enabled) return;
-        var (correlation, now) = (Guid.NewGuid().ToString("N"), App.Current.Clock.UtcMs);
+        var (correlation, now, direct) = (Guid.NewGuid().ToString("N"), App.Current.Clock.UtcMs, channel.Value == "direct");
         if (!owner.Submit(new SendMessageCommand
         {
-            MatchId = owner.Peers.MatchId, ChannelId = channel.Value, RecipientHobrinId = channel.Value == "direct" ? chosen : "", Text = composer.Value,
-            CorrelationId = correlation, TtlMs = LifeMs, Sensitive = !social && sensitive.Value,
-            TaskId = social ? "" : preparedScope.Length > 0 ? preparedScope : owner.TaskState.TaskId,
+            MatchId = owner.Peers.MatchId, ChannelId = channel.Value, RecipientHobrinId = direct ? chosen : "", Text = composer.Value,
+            CorrelationId = correlation, TtlMs = LifeMs, Sensitive = !social && direct && sensitive.Value,
+            TaskId = social ? "" : preparedScope.Length > 0 ? preparedScope : owner.TaskActive ? owner.TaskState.TaskId : "",
         }))
         {
             PelmoraUI.Toast("Message could not be submitted.");
@@ -262,6 +262,7 @@ sealed class CommunicationPanel : IDisposable
         }
         sent.Add(new() { Correlation = correlation, Text = composer.Value, Channel = channel.Value, SentAt = now, ExpiresAt = now + LifeMs });
         if (sent.Count > MostSent) sent.RemoveAt(0);
+        if (preparedScope.Length > 0) sensitive.SetSilently(false);
         (composer.Value, preparedScope, stale) = ("", "", true);
         composer.Focus();
         ToBottom();
