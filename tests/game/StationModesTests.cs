@@ -2,9 +2,12 @@ using System.Numerics;
 using Google.Protobuf;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.Engine;
+using Pelmora.Engine.Input;
+using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Modes;
 using Pelmora.Modes.StationModes;
+using Pelmora.Presentation;
 
 namespace Pelmora.Match;
 
@@ -66,6 +69,43 @@ public class StationModesTests
         Assert.Null(Talk(ada).PrivateDiagnostic);
         Assert.Contains("HOBRIN_CALIBRATION", station.Server.Log);
         Assert.DoesNotContain(code, station.Server.Log);
+    }
+
+    [Fact]
+    public void ACodeIsPassedOnByHand()
+    {
+        using var station = new Station();
+        var (ada, mori) = (Sit("Ada"), Sit("Mori"));
+        station.Until(() => Talk(ada.Player).Peers.Peers.Count == 2);
+        Put(station, ada.Player, atDiagnostic);
+        Put(station, mori.Player, atCalibration);
+        ada.Press(Key.E);
+        foreach (var step in (string[])["Diagnostic Terminal", "Start with Mori", "Inspect private diagnostic", "Prepare private message"])
+        {
+            station.Until(() => ada.Find<Button>(step) is not null, 5);
+            ada.Click(step);
+        }
+        ada.Write(" is what you need.");
+        ada.Click("Send");
+        // What is said afterwards is an ordinary message.
+        ada.Player.App.Do(() => ada.Find<DropDown>("Channel")!.Value = "station");
+        ada.Write("We are at it.");
+        ada.Click("Send");
+        station.Until(() => Talk(mori.Player).MessageCount == 2, 5);
+        Assert.Equal([true, false], Talk(mori.Player).Inbox.Select(message => message.Sensitive));
+
+        mori.Press(Key.E);
+        mori.Click("Calibration Console");
+        mori.Click("Take it from the message");
+        mori.Click("Submit authorization");
+        station.Until(() => Talk(ada.Player).Progress.Status == CalibrationStatus.Completed, 5);
+
+        Seat Sit(string name)
+        {
+            var player = station.Unseen();
+            player.App.Preferences.Set("Pelmora.TutorialSeen", 1);
+            return new(station, station.Join(player, name));
+        }
     }
 
     [Fact]

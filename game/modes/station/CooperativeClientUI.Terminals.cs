@@ -1,6 +1,7 @@
 using Google.Protobuf;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 using Pelmora.Shell;
 
 namespace Pelmora.Modes.StationModes;
@@ -65,7 +66,7 @@ partial class CooperativeClientUI
     {
         PelmoraUI.Text("The assigned Technician must receive the Coordinator's private authorization.", "body", content);
         var field = PelmoraUI.Field("Authorization", code, text => code = text, LongestCode, content);
-        if (received.Length > 0) PelmoraUI.Button("Take it from the message", () => field.Value = received, "", content);
+        if (received.Length > 0) PelmoraUI.Button("Take it from the message", () => field.Value = Ids.In(received).ToString(), "", content);
         PelmoraUI.Button("Submit authorization", () => owner.Submit(new SubmitCalibrationCommand
         {
             TaskId = owner.TaskState.TaskId, AuthorizationCode = code, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,
@@ -90,15 +91,15 @@ partial class CooperativeClientUI
         PelmoraUI.Button("Prepare private message", () => PrepareMessage(owner.TaskState.TechnicianHobrinId, secret.AuthorizationCode, true, owner.TaskState.TaskId), "", content);
     }
 
-    /// Nobody types 32 signs from memory: the last private message of the coordinator about this task.
+    /// Nobody types 32 signs from memory: what the coordinator has sent about this task.
     string ReceivedCode() => !IsTechnician ? "" : LastPrivateMessage(owner.TaskState.CoordinatorHobrinId, owner.TaskState.TaskId);
 
-    /// The newest private message from somebody about a task, or nothing.
+    /// The newest private message from somebody about a task that has a code or an id in it, or nothing.
     public string LastPrivateMessage(string sender, string task)
     {
         var text = "";
         foreach (var message in owner.Inbox)
-            if (message is { Sensitive: true, ChannelId: "direct" } && message.SenderHobrinId == sender && message.TaskId == task && App.Clock.UtcMs < message.ExpiresAtUnixMs)
+            if (message is { Sensitive: true, ChannelId: "direct" } && message.SenderHobrinId == sender && message.TaskId == task && App.Clock.UtcMs < message.ExpiresAtUnixMs && Ids.In(message.Text).Length > 0)
                 text = message.Text;
         return text;
     }

@@ -1,5 +1,6 @@
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 
 namespace Pelmora.Modes.StationModes;
 
@@ -21,7 +22,11 @@ sealed class DiagnosticClaim
         pressure_delta = evidence.Samples.Count < 2 ? 0 : Math.Round(evidence.Samples[^1].Pressure - evidence.Samples[0].Pressure, 4) + 0.0,
     });
 
-    /// None for a message that says something else.
-    public static DiagnosticClaim? Read(string message) =>
-        Json.TryRead<DiagnosticClaim>(message, out var claim) && claim.kind == "diagnostic_claim" ? claim : null;
+    /// People write something before and after it, or only the evidence's id. None for a message that says something else.
+    public static DiagnosticClaim? Read(string message)
+    {
+        if (message.IndexOf('{') is >= 0 and var from && message.LastIndexOf('}') is var to && to > from
+            && Json.TryRead<DiagnosticClaim>(message[from..(to + 1)], out var claim) && claim.kind == "diagnostic_claim") return claim;
+        return Ids.In(message) is { Length: > 0 } id ? new() { evidence_id = id.ToString() } : null;
+    }
 }
