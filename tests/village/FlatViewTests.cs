@@ -62,6 +62,19 @@ public class FlatViewTests
     }
 
     [Fact]
+    public void Whoever_stands_in_a_corner_of_the_map_is_seen_from_all_sides()
+    {
+        using var tiny = new TinyVillage();
+        for (var turn = 0; turn < 8; turn++)
+        {
+            tiny.Village.FlatView.RequestTurn(1);
+            tiny.Village.Cast.Acting.feet = new(20, 20);
+            tiny.Tick(100);
+            Assert.False(tiny.Village.View.OutsideView(tiny.Village.Cast.Acting.feet, 0), $"Turn {turn}");
+        }
+    }
+
+    [Fact]
     public void Shaders_know_how_far_the_view_has_turned()
     {
         using var tiny = new TinyVillage();

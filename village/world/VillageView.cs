@@ -9,6 +9,9 @@ public sealed class VillageView(Layout map, Camera villageCamera, QuarnFlatVilla
     const float DepthStep = 0.001f;
     const float EscapeMargin = 43;
 
+    /// How far from the picture's edges somebody in a corner of the map is kept.
+    static readonly Vector2 MostAtCorner = new(40, 75);
+
     readonly float unit = flatView is null ? 90 : 45;
     readonly double turnSeconds = flatView is null ? 0.32 : 0.39;
     float turnStart, turnTarget, turnVelocity, initialTurnVelocity;
@@ -137,7 +140,15 @@ public sealed class VillageView(Layout map, Camera villageCamera, QuarnFlatVilla
         var (sine, cosine) = (Math.Abs(viewSin), Math.Abs(viewCos));
         cameraFocus.X = Inside(cameraFocus.X, half.Y * sine + cosine * half.X, map.width);
         cameraFocus.Y = Inside(cameraFocus.Y, half.Y * cosine + sine * half.X, map.height);
+        if (sine * cosine > 0) KeepInPicture(target, half - MostAtCorner * (2 * sine * cosine));
         villageCamera.SceneObject.LocalPosition = World(cameraFocus) with { Z = -10 };
+    }
+
+    /// Seen at a slant the map's corners lie far outside a picture that shows nothing but map: whoever is there comes first.
+    void KeepInPicture(Vector2 target, Vector2 reach)
+    {
+        var seen = ToScreen(target - cameraFocus);
+        cameraFocus += FromScreen(seen - Vector2.Clamp(seen, -reach, reach));
     }
 
     /// After a jump of the focus nothing of the old movement may go on.
