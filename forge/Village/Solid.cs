@@ -64,6 +64,9 @@ sealed class Solid
         return cel;
     }
 
+    /// A dot on the edge where two boards meet belongs to both; else rounding would give it to neither.
+    const double Edge = 0.001;
+
     static void Paint(Cel cel, double[] near, Board board, double sin, double cos)
     {
         var (right, up) = (Screen(board.Right, sin, cos), Screen(board.Up, sin, cos));
@@ -80,8 +83,8 @@ sealed class Solid
                 var (dx, dy) = (x + 0.5 - corner.X, y + 0.5 - corner.Y);
                 var u = (dx * up.Y - dy * up.X) / area;
                 var v = (dy * right.X - dx * right.Y) / area;
-                if (u < 0 || v < 0 || u >= w || v >= h) continue;
-                var ink = board.Paint[(int)u, h - 1 - (int)v];
+                if (u < -Edge || v < -Edge || u > w + Edge || v > h + Edge) continue;
+                var ink = board.Paint[Math.Clamp((int)u, 0, w - 1), h - 1 - Math.Clamp((int)v, 0, h - 1)];
                 var (px, py) = (x + cel.PivotX, y + cel.PivotY);
                 if (ink == Ink.None || (uint)px >= (uint)cel.Width || (uint)py >= (uint)cel.Height) continue;
                 var distance = corner.Near + u * right.Near + v * up.Near;

@@ -47,9 +47,9 @@ static class Surfaces
         return cel;
     }
 
-    /// A triangular wall of upright boards that closes a roof.
+    /// A triangular wall of upright boards that closes a roof. Each of its dots lies below the slope, or it would show through.
     public static Cel Gable(int width, int height, Ink light) => Triangle(width, height, (x, inside) =>
-        light.Toned((inside < 6 ? -1 : 0) + (x % 4 == 0 ? -2 : Dice.At(x / 4, width) < 0.4 ? -1 : 0)));
+        inside < 0.5 + 0.5 * width / height ? Ink.None : light.Toned((inside < 6 ? -1 : 0) + (x % 4 == 0 ? -2 : Dice.At(x / 4, width) < 0.4 ? -1 : 0)));
 
     /// The two carved boards along the edge of a gable.
     public static Cel Barge(int width, int height, Ink light = Ink.Paper) => Triangle(width, height, (x, inside) =>
