@@ -180,6 +180,7 @@ public sealed class Scenes
             catch (Exception error) { app.Log.Exception(error); }
         }
         atFrameEnd.Clear();
+        foreach (var schedule in schedules) schedule.Settle();
     }
 
     internal void TakeAllAway()

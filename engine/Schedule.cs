@@ -19,10 +19,16 @@ sealed class Schedule(Callbacks callback, Action<Component> call, Log log)
 
     public void Leave(Component component) => someLeft |= (component.Listed & callback) != 0;
 
-    public void Run()
+    /// Also between runs: some callbacks come once an evening, and whoever has gone would be kept for them until then.
+    public void Settle()
     {
         if (someLeft) DropLeft();
         if (joining.Count > 0) TakeIn();
+    }
+
+    public void Run()
+    {
+        Settle();
         var onlyStarted = OnlyStarted;
         for (var i = 0; i < members.Count; i++)
         {

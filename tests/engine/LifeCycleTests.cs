@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Pelmora.Engine;
 
 public class LifeCycleTests
@@ -192,6 +194,26 @@ public class LifeCycleTests
         test.Tick();
         Assert.NotSame(before, test.Scene);
         Assert.Equal(["Hall on top", "Hall", "Hall"], loads);
+    }
+
+    /// The focus of a window may change once an evening.
+    [Fact]
+    public void WhatHasGoneIsNotKeptForCallbacksThatAreStillToCome()
+    {
+        using var test = new TestApp();
+        var gone = Leave();
+        GC.Collect();
+        Assert.False(gone.IsAlive);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        WeakReference Leave()
+        {
+            var teller = test.Scene.Create("Thing").Add<Teller>();
+            test.Tick();
+            test.App.Scenes.Load("Empty");
+            test.Tick();
+            return new(teller);
+        }
     }
 
     [Fact]
