@@ -21,7 +21,7 @@ public sealed class Preferences
         this.log = log;
     }
 
-    SortedDictionary<string, object> Values => values ??= Load();
+    SortedDictionary<string, object> Values => values ??= Load() ?? new(StringComparer.Ordinal);
 
     public bool Has(string key) => Values.ContainsKey(key);
 
@@ -46,7 +46,7 @@ public sealed class Preferences
     {
         if (changed.Count == 0) return;
         // Another window may have saved since.
-        var stored = Load();
+        if (Load() is not { } stored) return;
         foreach (var key in changed) stored[key] = Values[key];
         using var buffer = new MemoryStream();
         using (var writer = new Utf8JsonWriter(buffer, new() { Indented = true, Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping }))
@@ -65,7 +65,8 @@ public sealed class Preferences
         catch (Exception error) when (error is IOException or UnauthorizedAccessException) { log.Warning($"The settings could not be saved: {error.Message}"); }
     }
 
-    SortedDictionary<string, object> Load()
+    /// None while another program holds the file: what it says still counts, and the next save comes back to it.
+    SortedDictionary<string, object>? Load()
     {
         var found = new SortedDictionary<string, object>(StringComparer.Ordinal);
         try
@@ -79,8 +80,13 @@ public sealed class Preferences
                 else if (value.Value.ValueKind == JsonValueKind.Number) found[value.Name] = value.Value.GetDouble();
             return found;
         }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            log.Warning($"The settings in {file} cannot be read now: {error.Message}");
+            return null;
+        }
         // A text with half a surrogate pair is an invalid operation.
-        catch (Exception error) when (error is JsonException or FormatException or InvalidOperationException or IOException or UnauthorizedAccessException)
+        catch (Exception error) when (error is JsonException or FormatException or InvalidOperationException)
         {
             log.Warning($"The settings in {file} cannot be read ({error.Message}). The game goes on without them; the old file is kept as {Keep()}.");
             return new(StringComparer.Ordinal);

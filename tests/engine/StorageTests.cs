@@ -65,6 +65,20 @@ public sealed class StorageTests : IDisposable
         Assert.Contains("640", File.ReadAllText(In("preferences.json")));
     }
 
+    /// As a virus scanner does.
+    [Fact]
+    public void PreferencesThatSomebodyHoldsForAMomentAreKept()
+    {
+        var file = In("preferences.json");
+        File.WriteAllText(file, "{\"Name\": \"Мира\"}");
+        using var test = new TestApp("--data", folder);
+        test.App.Preferences.Set("Width", 640);
+        using (new FileStream(file, FileMode.Open, FileAccess.Read, FileShare.None)) test.App.Preferences.Save();
+        test.App.Preferences.Save();
+        using var later = new TestApp("--data", folder);
+        Assert.Equal(("Мира", 640), (later.App.Preferences.Text("Name"), later.App.Preferences.Int("Width")));
+    }
+
     /// Some editors put a mark before the text.
     [Fact]
     public void PreferencesWrittenByHandAreRead()
