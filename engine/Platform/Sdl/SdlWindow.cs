@@ -104,7 +104,12 @@ sealed unsafe class SdlWindow : IWindowSurface
         }
         SDL_GL_SwapWindow(window);
         if (finish is not null) finish();
-        if (shownAt == 0) SetIcon();
+        if (shownAt == 0)
+        {
+            SetIcon();
+            // It takes as long as several pictures to look for gamepads, and nobody needs one.
+            SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_GAMEPAD);
+        }
         if (verticalSync) WaitForDisplay();
         shownAt = Stopwatch.GetTimestamp();
     }
@@ -114,7 +119,7 @@ sealed unsafe class SdlWindow : IWindowSurface
         app.Input.Shared = null;
         SDL_GL_DestroyContext(context);
         SDL_DestroyWindow(window);
-        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO | SDL_InitFlags.SDL_INIT_GAMEPAD);
         taken = 0;
     }
 

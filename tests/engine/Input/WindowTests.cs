@@ -7,13 +7,14 @@ namespace Pelmora.Engine.Input;
 [Collection("Screen")]
 public sealed class WindowTests : IDisposable
 {
-    readonly App app = new(new() { Arguments = ["--batch"], Environment = new Dictionary<string, string>(), Output = TextWriter.Null, Time = new MovedTime() });
+    readonly App app = new(new() { Offscreen = true, Environment = new Dictionary<string, string>(), Output = TextWriter.Null, Time = new MovedTime() });
 
     public WindowTests()
     {
+        app.Frame.VerticalSync = false;
         app.Scenes.Register("Empty", _ => { });
         app.Start("Empty");
-        app.Do(app.Graphics.ReadScreen); // opens it
+        app.Tick(); // opens it
     }
 
     public void Dispose() => app.Dispose();
@@ -37,6 +38,17 @@ public sealed class WindowTests : IDisposable
         Push(true, 1.150, clicks: 2);
         app.Tick();
         Assert.Equal(2, app.Input.Events.Count(happened => happened.Kind == InputKind.PointerDown));
+    }
+
+    [Fact]
+    public unsafe void GamepadsAreHeard()
+    {
+        var kind = new SDL_VirtualJoystickDesc { version = (uint)sizeof(SDL_VirtualJoystickDesc), type = (ushort)SDL_JoystickType.SDL_JOYSTICK_TYPE_GAMEPAD, naxes = 6, nbuttons = 15 };
+        var pad = SDL_OpenJoystick(SDL_AttachVirtualJoystick(&kind));
+        app.Tick();
+        SDL_SetJoystickVirtualAxis(pad, 0, short.MaxValue);
+        app.Tick();
+        Assert.Equal(new(1, 0), app.Input.Stick);
     }
 
     static unsafe void Push(bool down, double seconds, byte clicks)
