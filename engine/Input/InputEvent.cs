@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Pelmora.Engine.Input;
 
-public enum InputKind { KeyDown, KeyUp, Text, Composition, PointerMove, PointerDown, PointerUp, Wheel, PointerLeave }
+public enum InputKind { KeyDown, KeyUp, Text, Composition, PointerMove, PointerDown, PointerUp, Wheel, PointerLeave, PointerCancel }
 
 /// One thing that happened to keyboard or mouse, in the order in which it happened.
 public readonly record struct InputEvent(InputKind Kind)

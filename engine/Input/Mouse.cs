@@ -26,6 +26,9 @@ public sealed class Mouse
     /// The mouse has left the window.
     public void Leave() => Coming.Add(new(InputKind.PointerLeave) { Position = Latest });
 
+    /// Another window has the mouse now: what is held is let go, and nothing is meant by it.
+    public void Cancel() => Coming.Add(new(InputKind.PointerCancel) { Position = Latest });
+
     Vector2 Latest
     {
         get
@@ -50,5 +53,6 @@ public sealed class Mouse
         if (happened.Button != 0) return;
         if (happened.Kind is InputKind.PointerDown) Held = Pressed = true;
         if (happened.Kind is InputKind.PointerUp) (Held, Released) = (false, true);
+        if (happened.Kind is InputKind.PointerCancel) Held = false;
     }
 }

@@ -73,10 +73,16 @@ public sealed partial class ElementTree
         var from = button == 0 ? pressed : null;
         if ((from ?? target) is { } told) Send(told, new PointerUpEvent { Position = position, Button = button, Modifiers = modifiers });
         if (from is null) return;
-        pressed = null;
-        for (var up = from; up is not null; up = up.Parent) up.SetState(ElementState.Active, false);
+        LetGo();
         while (from is not null && !from.Contains(target)) from = from.Parent;
         if (from is not null && target is not null && from.Tree == this) Send(from, new ClickEvent());
+    }
+
+    /// Ends a press without a click.
+    public void LetGo()
+    {
+        for (var up = pressed; up is not null; up = up.Parent) up.SetState(ElementState.Active, false);
+        pressed = null;
     }
 
     /// 120 a notch, above 0 away from the user.

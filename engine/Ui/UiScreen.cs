@@ -58,6 +58,9 @@ sealed class UiScreen
             case InputKind.PointerLeave:
                 foreach (var panel in panels) panel.Tree.PointerMove(null);
                 break;
+            case InputKind.PointerCancel:
+                foreach (var panel in panels) panel.Tree.LetGo();
+                break;
             case InputKind.PointerMove or InputKind.PointerDown or InputKind.PointerUp or InputKind.Wheel:
                 var position = new Vector2(happened.Position.X, app!.Window.Height - happened.Position.Y);
                 var hit = Under(position);

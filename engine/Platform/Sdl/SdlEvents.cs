@@ -16,6 +16,9 @@ sealed unsafe class SdlEvents(App app, SdlWindow window)
     SDL_Gamepad* gamepad;
     (byte Button, ulong At) released;
 
+    /// Buttons that were down when the window lost the focus. SDL may believe that they still are: then it tells only of the end of the next press.
+    SDL_MouseButtonFlags lost;
+
     public void Pump()
     {
         SDL_Event happened;
@@ -28,8 +31,15 @@ sealed unsafe class SdlEvents(App app, SdlWindow window)
         switch (happened.Type)
         {
             case SDL_EventType.SDL_EVENT_QUIT or SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED: app.Quit(); break;
-            case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED: app.SetFocus(true); break;
-            case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST: app.SetFocus(false); break;
+            case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED:
+                lost &= SDL_GetMouseState(null, null);
+                app.SetFocus(true);
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST:
+                lost = SDL_GetMouseState(null, null);
+                mouse?.Cancel();
+                app.SetFocus(false);
+                break;
             case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED or SDL_EventType.SDL_EVENT_WINDOW_ENTER_FULLSCREEN or SDL_EventType.SDL_EVENT_WINDOW_LEAVE_FULLSCREEN:
                 window.Measure();
                 break;
@@ -50,8 +60,10 @@ sealed unsafe class SdlEvents(App app, SdlWindow window)
                 var click = happened.button;
                 if (click.down && click.button == released.Button && click.timestamp - released.At < Echo) break;
                 mouse?.Move(Pixels(click.x, click.y));
-                if (click.down) mouse?.Press(click.button - 1, click.clicks);
-                else mouse?.Release(click.button - 1);
+                var button = (SDL_MouseButtonFlags)(1 << click.button - 1);
+                if (click.down || app.Focused && (lost & button) != 0) mouse?.Press(click.button - 1, click.clicks);
+                if (!click.down) mouse?.Release(click.button - 1);
+                lost &= ~button;
                 if (!click.down) released = (click.button, click.timestamp);
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_MOUSE_LEAVE: mouse?.Leave(); break;

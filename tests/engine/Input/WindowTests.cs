@@ -40,6 +40,18 @@ public sealed class WindowTests : IDisposable
         Assert.Equal(2, app.Input.Events.Count(happened => happened.Kind == InputKind.PointerDown));
     }
 
+    /// Where it is let go over another window nobody hears of it.
+    [Fact]
+    public void AMouseButtonIsLetGoWithTheWindow()
+    {
+        Push(true, 1, clicks: 1);
+        app.Tick();
+        Assert.True(app.Input.Mouse!.Held);
+        Push(new() { window = new() { type = SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST } });
+        app.Tick();
+        Assert.False(app.Input.Mouse.Held || app.Input.Mouse.Released);
+    }
+
     [Fact]
     public unsafe void GamepadsAreHeard()
     {
@@ -51,12 +63,10 @@ public sealed class WindowTests : IDisposable
         Assert.Equal(new(1, 0), app.Input.Stick);
     }
 
-    static unsafe void Push(bool down, double seconds, byte clicks)
+    static void Push(bool down, double seconds, byte clicks) => Push(new()
     {
-        var happened = new SDL_Event
-        {
-            button = new() { type = down ? SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP, timestamp = (ulong)(seconds * 1e9), button = 1, down = down, clicks = clicks },
-        };
-        SDL_PushEvent(&happened);
-    }
+        button = new() { type = down ? SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP, timestamp = (ulong)(seconds * 1e9), button = 1, down = down, clicks = clicks },
+    });
+
+    static unsafe void Push(SDL_Event happened) => SDL_PushEvent(&happened);
 }

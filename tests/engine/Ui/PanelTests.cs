@@ -69,6 +69,22 @@ public sealed class PanelTests : IDisposable
     }
 
     [Fact]
+    public void APressThatTheWindowLosesClicksNothing()
+    {
+        var clicks = 0;
+        var button = new Button("Join", () => clicks++);
+        panel.Root.Add(button);
+        test.Tick();
+        var mouse = test.App.Input.Mouse!;
+        mouse.Move(new Vector2(20, test.App.Window.Height - 10));
+        mouse.Press();
+        mouse.Cancel();
+        mouse.Release();
+        test.Tick();
+        Assert.Equal((0, ElementState.None), (clicks, button.State & ElementState.Active));
+    }
+
+    [Fact]
     public void AFailingHandlerEndsOnlyItsOwnCall()
     {
         var button = new Button("Join", () => throw new InvalidOperationException("a fault"));
