@@ -15,13 +15,14 @@ public sealed class Graphics
     readonly List<Camera> cameras = [];
     readonly List<SpriteAnimator> animators = [];
     readonly List<Texture> expected = [];
+    readonly Queue<Material> unmade = [];
     readonly DrawList list = new();
     readonly GuiPainter painter;
     readonly KeywordSet keywords = new();
     Device? device;
     Material? shadow, enlarging;
     RenderTexture? page;
-    int drawnFrame = -1;
+    int drawnFrame = -1, rested;
     bool reading, calm, still, drawnBefore;
     double touchedAt, paintedAt;
     (int, int) paintedFor;
@@ -34,6 +35,9 @@ public sealed class Graphics
 
     /// Seconds of a frame for pictures that are only expected.
     const double Unpacking = 0.003;
+
+    /// So many pictures without a move of the player, and one may take longer.
+    const int Rest = 60;
 
     /// Milliseconds of a frame that draws nothing.
     const int Nap = 15;
@@ -123,6 +127,12 @@ public sealed class Graphics
         expected.Add(texture);
     }
 
+    /// Has the shader of a material made that will soon be drawn. It takes as long as several pictures, so it waits until the player rests.
+    public void Expect(Material material)
+    {
+        if (HasWindow) unmade.Enqueue(material);
+    }
+
     /// Fills the screen, or a texture, by one shader.
     public void FullScreenPass(Material material, RenderTexture? target = null) => Device.FullScreenPass(material, target);
 
@@ -194,15 +204,30 @@ public sealed class Graphics
             if (!Device.Take(texture)) expected.Insert(i, texture);
         }
         if (expected.Count > 0 || drawnBefore) return;
-        // A dot that nobody sees: the frame that draws all these pictures shall not be the first that draws anything.
+        // The frame that draws all these pictures shall not be the first that draws anything.
         drawnBefore = true;
+        DrawUnseen(app.Resources.Load<Material>("Engine/Sprite")!);
+    }
+
+    void MakeExpected()
+    {
+        rested = app.Input.Events.Count > 0 ? 0 : rested + 1;
+        if (rested < Rest) return;
+        rested = 0;
+        DrawUnseen(unmade.Dequeue());
+    }
+
+    /// On a dot of its own.
+    void DrawUnseen(Material material)
+    {
         using var dot = new RenderTexture(1, 1);
-        Device.FullScreenPass(app.Resources.Load<Material>("Engine/Sprite")!, dot);
+        Device.FullScreenPass(material, dot);
     }
 
     internal void DrawWorld()
     {
         if (expected.Count > 0) SendExpected();
+        if (unmade.Count > 0) MakeExpected();
         if (!reading) still = HasWindow && NothingNew();
         if (!Draws) return;
         Device.BeginFrame(app.Window.Width, app.Window.Height, app.Clock.FrameTime);

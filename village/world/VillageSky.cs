@@ -42,6 +42,14 @@ public sealed class VillageSky
             veil.Material = new(assets.airShader);
             veil.Material.Values.Set("_PixelsPerUnit", map.pixelsPerUnit);
         });
+        // Nobody shall wait for a shader when the first night falls.
+        scene.App.Graphics.Expect(weatherVeil.Material!);
+        foreach (var weights in (Vector4[])[Vector4.UnitX, Vector4.UnitY, Vector4.UnitZ, Vector4.UnitW])
+        {
+            var sky = new Material(assets.weatherShader);
+            ComputeOnly(weights, sky);
+            scene.App.Graphics.Expect(sky);
+        }
         thunder = air.Add<SoundSource>(source =>
         {
             source.Clip = assets.thunderClip;
@@ -107,10 +115,15 @@ public sealed class VillageSky
         if (skyMaterial is null) return;
         ShowVeil();
         skyMaterial.Values.Set("_DriftClock", (float)(airSeed + time));
-        skyMaterial.SetKeyword("QUARN_WET", weatherWeights.X + weatherWeights.W > 0);
-        skyMaterial.SetKeyword("QUARN_MIST", weatherWeights.Y + weatherWeights.Z > 0);
-        skyMaterial.SetKeyword("QUARN_SNOW", weatherWeights.Z > 0);
-        skyMaterial.SetKeyword("QUARN_STORM", weatherWeights.W > 0);
+        ComputeOnly(weatherWeights, skyMaterial);
+    }
+
+    static void ComputeOnly(Vector4 weights, Material sky)
+    {
+        sky.SetKeyword("QUARN_WET", weights.X + weights.W > 0);
+        sky.SetKeyword("QUARN_MIST", weights.Y + weights.Z > 0);
+        sky.SetKeyword("QUARN_SNOW", weights.Z > 0);
+        sky.SetKeyword("QUARN_STORM", weights.W > 0);
     }
 
     void ShowVeil()

@@ -1,3 +1,4 @@
+using Pelmora.Engine.Drawing;
 using SDL;
 using static SDL.SDL3;
 
@@ -61,6 +62,23 @@ public sealed class WindowTests : IDisposable
         SDL_SetJoystickVirtualAxis(pad, 0, short.MaxValue);
         app.Tick();
         Assert.Equal(new(1, 0), app.Input.Stick);
+    }
+
+    /// One with a fault, since that is told as soon as it is made.
+    [Fact]
+    public void AnExpectedShaderIsMadeWhileThePlayerRests()
+    {
+        var faults = new List<string>();
+        app.Log.Written += entry => faults.Add(entry.Text);
+        app.Graphics.Expect(new Material(new("Torn", "}")));
+        for (var i = 0; i < 100; i++)
+        {
+            app.Input.Mouse!.Move(new(i, 0));
+            app.Tick();
+        }
+        Assert.Empty(faults);
+        for (var i = 0; i < 100; i++) app.Tick();
+        Assert.Contains("Torn", Assert.Single(faults));
     }
 
     static void Push(bool down, double seconds, byte clicks) => Push(new()
