@@ -28,6 +28,7 @@ sealed class UiScreen
     public void Hide(UiPanel panel)
     {
         panels.Remove(panel);
+        panel.Tree.LetGo();
         if (panels.Count == 0 && app?.Input.Keyboard is { } keyboard) keyboard.Caret = null;
     }
 

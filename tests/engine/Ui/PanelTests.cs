@@ -85,6 +85,24 @@ public sealed class PanelTests : IDisposable
     }
 
     [Fact]
+    public void APanelThatComesBackDoesNotHoldThePointer()
+    {
+        var clicks = 0;
+        panel.Root.Add(new Button("below", () => clicks++));
+        var front = test.Scene.Create("Front").Add<UiPanel>();
+        front.Order = 1;
+        var close = new Button("close");
+        (close.Style.Width, close.Style.AlignSelf) = (40, Align.FlexStart);
+        close.On<PointerDownEvent>(_ => front.Enabled = false);
+        front.Root.Add(close);
+        test.Tick();
+        Click(new Vector2(20, 10));
+        front.Enabled = true;
+        Click(new Vector2(300, 10));
+        Assert.Equal(1, clicks);
+    }
+
+    [Fact]
     public void AFailingHandlerEndsOnlyItsOwnCall()
     {
         var button = new Button("Join", () => throw new InvalidOperationException("a fault"));
