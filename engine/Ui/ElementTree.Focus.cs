@@ -87,6 +87,8 @@ public sealed partial class ElementTree
     internal void Leaving(Element element)
     {
         DropFocus(element);
+        if (element.Contains(pressed))
+            for (var up = element.Parent; up is not null; up = up.Parent) up.SetState(ElementState.Active, false);
         if (!element.Contains(last)) return;
         var beside = element.Parent!.Children;
         for (var i = 0; i < beside.Count; i++)

@@ -143,6 +143,18 @@ public sealed class EventTests
     }
 
     [Fact]
+    public void WhatHeldAPressedButtonIsNoLongerPressedWithoutIt()
+    {
+        var outer = Box(tree.Root, "outer");
+        var button = Button(outer, "button");
+        tree.Update(0);
+        tree.PointerDown(Middle(button));
+        Assert.Equal(ElementState.Active, outer.State & ElementState.Active);
+        button.Remove();
+        Assert.Equal(ElementState.None, (outer.State | tree.Root.State) & ElementState.Active);
+    }
+
+    [Fact]
     public void ThePointerPassesThroughWhatIgnoresItButNotThroughItsChildren()
     {
         var below = Button(tree.Root, "below");
