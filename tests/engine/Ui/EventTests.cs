@@ -196,6 +196,19 @@ public sealed class EventTests
         Assert.Equal([0, 0, 0.1f, 1], shares.Select(share => MathF.Round(share, 2)));
     }
 
+    [Fact]
+    public void WhatLeavesAndReturnsAtOnceIsAnimatedOnce()
+    {
+        var (box, steps) = (Box(tree.Root, "box"), 0);
+        box.Animate(double.PositiveInfinity, _ => steps++);
+        tree.Root.After(0, () => tree.Root.Add(box));
+        box.Remove();
+        tree.Update(0);
+        steps = 0;
+        tree.Update(1);
+        Assert.Equal(1, steps);
+    }
+
     static Vector2 Middle(Element element) => element.WorldRect.Center;
 
     static Element Box(Element parent, string name)
