@@ -29,8 +29,8 @@ sealed class TextEditor
     public void Replace(string text)
     {
         Text = text;
-        Caret = Math.Min(Caret, text.Length);
-        Anchor = Math.Min(Anchor, text.Length);
+        Caret = Cut(text, Caret).Length;
+        Anchor = Cut(text, Anchor).Length;
         before.Clear();
         after.Clear();
     }

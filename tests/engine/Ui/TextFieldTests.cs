@@ -65,6 +65,8 @@ public sealed class TextFieldTests
         Assert.Equal(["a", "ab", "ab1", "ab12", "ab12c", "ab12cd"], changes);
         field.SetSilently("x");
         Assert.Equal("x|", Shown(field));
+        field.SetSilently("👍");
+        Assert.Equal("|👍", Shown(field));
     }
 
     [Fact]
