@@ -54,5 +54,6 @@ sealed class GlCanvas(IWindowSurface surface) : IDisposable
     {
         screen?.Dispose();
         target?.Dispose();
+        (screen, target) = (null, null);
     }
 }
