@@ -7,7 +7,6 @@ public sealed class SceneObject
 {
     readonly List<Component> components = [];
     readonly List<SceneObject> children = [];
-    SceneObject? parent;
     bool active = true;
     Vector3 localPosition;
     Quaternion localRotation = Quaternion.Identity;
@@ -20,7 +19,7 @@ public sealed class SceneObject
         Scene = parent?.Scene ?? scene;
         if (!Scene.Loaded || parent is { Exists: false }) throw new InvalidOperationException($"{name} has no place: {(parent is null ? "its scene" : parent.Name)} is gone.");
         Name = name;
-        this.parent = parent;
+        Parent = parent;
         ActiveInTree = parent?.ActiveInTree ?? true;
         worldIsOld = parent is not null;
         if (parent is null) scene.Take(this);
@@ -28,7 +27,7 @@ public sealed class SceneObject
     }
 
     public string Name { get; set; }
-    public Scene Scene { get; internal set; }
+    public Scene Scene { get; }
     public IReadOnlyList<SceneObject> Children => children;
     public IReadOnlyList<Component> Components => components;
 
@@ -49,18 +48,7 @@ public sealed class SceneObject
 
     public bool ActiveInTree { get; private set; }
 
-    /// A new parent leaves the local place as it is, not the place in the world.
-    public SceneObject? Parent
-    {
-        get => parent;
-        set
-        {
-            if (value == parent) return;
-            for (var above = value; above is not null; above = above.parent)
-                if (above == this) throw new ArgumentException($"{Name} cannot hang below itself.");
-            Hang(value, value?.Scene ?? Scene);
-        }
-    }
+    public SceneObject? Parent { get; }
 
     public Vector3 LocalPosition { get => localPosition; set { localPosition = value; WorldMoved(); } }
     public Quaternion LocalRotation { get => localRotation; set { localRotation = value; WorldMoved(); } }
@@ -68,18 +56,18 @@ public sealed class SceneObject
 
     public Vector3 Position
     {
-        get => parent is null ? localPosition : World.Translation;
+        get => Parent is null ? localPosition : World.Translation;
         set
         {
-            if (parent is null) LocalPosition = value;
-            else if (Matrix4x4.Invert(parent.World, out var inverse)) LocalPosition = Vector3.Transform(value, inverse);
+            if (Parent is null) LocalPosition = value;
+            else if (Matrix4x4.Invert(Parent.World, out var inverse)) LocalPosition = Vector3.Transform(value, inverse);
         }
     }
 
     public Quaternion Rotation
     {
-        get => parent is null ? localRotation : parent.Rotation * localRotation;
-        set => LocalRotation = parent is null ? value : Quaternion.Inverse(parent.Rotation) * value;
+        get => Parent is null ? localRotation : Parent.Rotation * localRotation;
+        set => LocalRotation = Parent is null ? value : Quaternion.Inverse(Parent.Rotation) * value;
     }
 
     /// From local to world coordinates.
@@ -89,7 +77,7 @@ public sealed class SceneObject
         {
             if (!worldIsOld) return world;
             world = Matrix4x4.CreateScale(localScale) * Matrix4x4.CreateFromQuaternion(localRotation) * Matrix4x4.CreateTranslation(localPosition);
-            if (parent is not null) world *= parent.World;
+            if (Parent is not null) world *= Parent.World;
             worldIsOld = false;
             return world;
         }
@@ -122,7 +110,7 @@ public sealed class SceneObject
     /// On the object itself or the nearest parent that has one.
     public T? GetAbove<T>() where T : class
     {
-        for (var at = this; at is not null; at = at.parent)
+        for (var at = this; at is not null; at = at.Parent)
             if (at.Get<T>() is { } found) return found;
         return null;
     }
@@ -155,13 +143,6 @@ public sealed class SceneObject
         return null;
     }
 
-    /// From now on the object outlives every load of a scene.
-    public void SurviveLoads()
-    {
-        var lasting = Scene.App.Scenes.Lasting;
-        if (parent is not null || Scene != lasting) Hang(null, lasting);
-    }
-
     /// Takes effect at the end of the frame; until then the object exists and is found.
     public void Destroy() => Scene.App.Scenes.Doom(this);
 
@@ -172,41 +153,22 @@ public sealed class SceneObject
         if (!Exists) return;
         Active = false;
         EndTree();
-        parent?.children.Remove(this);
+        Parent?.children.Remove(this);
     }
 
     void EndTree()
     {
         EndChildren();
         for (var i = components.Count - 1; i >= 0; i--) components[i].End();
-        // Who was hung below it meanwhile goes with it.
+        // Who was made below it meanwhile goes with it.
         EndChildren();
         Exists = false;
-        if (parent is null) Scene.Drop(this);
+        if (Parent is null) Scene.Drop(this);
     }
 
     void EndChildren()
     {
-        for (var i = children.Count - 1; i >= 0; i = Math.Min(i, children.Count) - 1) children[i].EndTree();
-    }
-
-    void Hang(SceneObject? above, Scene scene)
-    {
-        if (parent is null) Scene.Drop(this);
-        else parent.children.Remove(this);
-        parent = above;
-        MoveTo(scene);
-        if (above is null) scene.Take(this);
-        else above.children.Add(this);
-        WorldMoved();
-        SettleTree();
-    }
-
-    void MoveTo(Scene scene)
-    {
-        if (Scene == scene) return;
-        Scene = scene;
-        foreach (var child in children) child.MoveTo(scene);
+        for (var i = children.Count - 1; i >= 0; i--) children[i].EndTree();
     }
 
     void WorldMoved()
@@ -221,7 +183,7 @@ public sealed class SceneObject
     internal void SettleTree()
     {
         if (!Exists) return;
-        MarkActive(parent is null || parent.ActiveInTree);
+        MarkActive(Parent is null || Parent.ActiveInTree);
         if (!Scene.App.Scenes.Building) WakeTree();
         else if (ActiveInTree) Scene.App.Scenes.WakeLater(this);
         EnableTree();
@@ -238,7 +200,7 @@ public sealed class SceneObject
     void WakeTree()
     {
         for (var i = 0; i < components.Count; i++) components[i].Wake();
-        EachChild(static child => child.WakeTree());
+        for (var i = 0; i < children.Count; i++) children[i].WakeTree();
     }
 
     void EnableTree()
@@ -248,17 +210,6 @@ public sealed class SceneObject
             if (!ActiveInTree) Scene.App.Routines.StopOf(components[i]);
             components[i].Settle();
         }
-        EachChild(static child => child.EnableTree());
-    }
-
-    /// A callback may take children away; then all are asked again, which changes nothing for those who had their turn.
-    void EachChild(Action<SceneObject> act)
-    {
-        for (var i = 0; i < children.Count; i++)
-        {
-            var child = children[i];
-            act(child);
-            if (i >= children.Count || children[i] != child) i = -1;
-        }
+        for (var i = 0; i < children.Count; i++) children[i].EnableTree();
     }
 }

@@ -17,7 +17,7 @@ public class LifeCycleRulesTests
             if (Depth > 6 || random.Next(3) > 0) return;
             Depth++;
             var being = All.Count > 0 ? Any(All) : null;
-            switch (random.Next(15))
+            switch (random.Next(13))
             {
                 case 0 when All.Count < 200: Make(being is { Exists: true } && random.Next(2) == 0 ? being.SceneObject : null); break;
                 case 1 when All.Count < 200: test.Scene.Build(_ => { Make(null); Act(); return Make(null); }); break;
@@ -28,19 +28,10 @@ public class LifeCycleRulesTests
                 case 8 when being is { ActiveAndEnabled: true }: being.StartRoutine(Wander()); break;
                 case 9: being?.StopRoutines(); break;
                 case 10 when random.Next(20) == 0: test.App.Scenes.Load("Empty"); break;
-                case 11 when being is { Exists: true } && Any(All) is { Exists: true } other && !Below(other.SceneObject, being.SceneObject): being.SceneObject.Parent = other.SceneObject; break;
-                case 12 when being is { Exists: true } && random.Next(8) == 0: being.SceneObject.SurviveLoads(); break;
-                case 13 when All.Count < 200 && Depth < 3: Assert.Throws<InvalidDataException>(() => test.Scene.Build<Being>(_ => { Make(null); Act(); throw new InvalidDataException(); })); break;
-                case 14 when random.Next(20) == 0: test.App.Scenes.Reload(test.Scene); break;
+                case 11 when All.Count < 200 && Depth < 3: Assert.Throws<InvalidDataException>(() => test.Scene.Build<Being>(_ => { Make(null); Act(); throw new InvalidDataException(); })); break;
+                case 12 when random.Next(20) == 0: test.App.Scenes.Reload(test.Scene); break;
             }
             Depth--;
-        }
-
-        static bool Below(SceneObject? at, SceneObject top)
-        {
-            for (; at is not null; at = at.Parent)
-                if (at == top) return true;
-            return false;
         }
 
         Being Make(SceneObject? parent) => test.Scene.Create("Being", parent).Add<Being>(being => { being.World = this; All.Add(being); });

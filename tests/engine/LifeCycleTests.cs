@@ -175,8 +175,7 @@ public class LifeCycleTests
         var loads = new List<string>();
         test.App.Scenes.Loaded += (scene, onTop) => loads.Add(scene.Name + (onTop ? " on top" : ""));
         test.App.Scenes.Register("Hall", scene => scene.Create("Lamp").Add<Teller>());
-        var kept = test.Scene.Create("Kept");
-        kept.SurviveLoads();
+        var kept = test.App.Scenes.Lasting.Create("Kept");
         var old = test.Scene.Create("Old");
 
         Assert.False(test.App.Scenes.Load("Nowhere"));
@@ -263,8 +262,6 @@ public class LifeCycleTests
         Assert.Equal(new(7, 0, 0), child.Position);
         child.Position = new(9, 2, 0);
         Assert.Equal(new(2, 1, 0), child.LocalPosition);
-        child.Parent = null;
-        Assert.Equal(new(2, 1, 0), child.Position);
     }
 
     [Fact]

@@ -77,9 +77,9 @@ public sealed class CollisionTests : IDisposable
     {
         int Seen() => World.LineCast(new(-50, 0), new(50, 0), hits);
         var parent = test.Scene.Create("Parent");
-        var box = Box(3, 0, 1, 1);
+        var box = test.Scene.Create("Box", parent).Add<BoxCollider>(box => box.Size = new(1, 1));
+        box.SceneObject.Position = new(3, 0, 0);
         Assert.Equal(1, Seen());
-        box.SceneObject.Parent = parent;
         parent.Position = new(0, 200, 0);
         Assert.Equal(0, Seen());
         Near(new(3, 200), box.Bounds.Center);
