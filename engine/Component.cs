@@ -44,8 +44,6 @@ public abstract class Component
         return App.Routines.Start(this, steps);
     }
 
-    public void StopRoutines() => App.Routines.StopOf(this);
-
     /// Takes effect at the end of the frame; until then the component exists and is found.
     public void Destroy() => App.Scenes.Doom(this);
 

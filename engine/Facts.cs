@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Reflection;
 
 namespace Pelmora.Engine;
@@ -18,8 +17,6 @@ public sealed class Facts
     public string EngineVersion { get; } = VersionOf(typeof(Facts).Assembly);
 
     public long HeapBytes => GC.GetTotalMemory(false);
-    public TimeSpan ProcessorTime => Environment.CpuUsage.TotalTime;
-    public long PeakResidentBytes { get { using var process = Process.GetCurrentProcess(); return process.PeakWorkingSet64; } }
 
     static string VersionOf(Assembly assembly)
     {

@@ -2,7 +2,7 @@ using System.Collections.Concurrent;
 
 namespace Pelmora.Engine;
 
-public enum LogKind { Message, Warning, Error, Assertion, Exception }
+public enum LogKind { Message, Warning, Error, Exception }
 
 public readonly record struct LogEntry(LogKind Kind, string Text);
 
@@ -22,7 +22,6 @@ public sealed class Log
     public void Message(string text) => Write(new(LogKind.Message, text));
     public void Warning(string text) => Write(new(LogKind.Warning, text));
     public void Error(string text) => Write(new(LogKind.Error, text));
-    public void Assertion(string text) => Write(new(LogKind.Assertion, text));
     public void Exception(Exception error) => Write(new(LogKind.Exception, error.ToString()));
 
     /// Calls every listener of an event. One that fails is logged, and ends only its own call.

@@ -5,18 +5,13 @@ sealed class KeywordSet
 {
     readonly HashSet<string> names = new(StringComparer.Ordinal);
 
-    public int Version { get; private set; }
-
     public bool Has(string name) => names.Contains(name);
 
     public void Set(string name, bool on)
     {
-        if (on ? names.Add(name) : names.Remove(name)) Version++;
+        if (on) names.Add(name);
+        else names.Remove(name);
     }
 
-    public void CopyFrom(KeywordSet other)
-    {
-        names.UnionWith(other.names);
-        Version++;
-    }
+    public void CopyFrom(KeywordSet other) => names.UnionWith(other.names);
 }

@@ -84,8 +84,6 @@ public sealed class Style
     public Font? Font { get => Get(P.Font).Thing as Font; set => Set(P.Font, StyleValue.Of(value)); }
 
     public float Margin { set => (MarginLeft, MarginTop, MarginRight, MarginBottom) = (value, value, value, value); }
-    public float Padding { set => (PaddingLeft, PaddingTop, PaddingRight, PaddingBottom) = (value, value, value, value); }
-    public float BorderWidth { set => (BorderLeftWidth, BorderTopWidth, BorderRightWidth, BorderBottomWidth) = (value, value, value, value); }
     public float BorderRadius { set => (BorderTopLeftRadius, BorderTopRightRadius, BorderBottomRightRadius, BorderBottomLeftRadius) = (value, value, value, value); }
 
     /// Gives a property back to the style sheet.

@@ -91,7 +91,7 @@ public sealed class UICompatibilityProbe : Component
 
     void Note(LogEntry entry)
     {
-        if (entry.Kind is LogKind.Error or LogKind.Assertion or LogKind.Exception) errors.Add(entry.Kind);
+        if (entry.Kind is LogKind.Error or LogKind.Exception) errors.Add(entry.Kind);
     }
 
     /// Ends when the last of these frames has been drawn.

@@ -17,7 +17,7 @@ public class LifeCycleRulesTests
             if (Depth > 6 || random.Next(3) > 0) return;
             Depth++;
             var being = All.Count > 0 ? Any(All) : null;
-            switch (random.Next(13))
+            switch (random.Next(12))
             {
                 case 0 when All.Count < 200: Make(being is { Exists: true } && random.Next(2) == 0 ? being.SceneObject : null); break;
                 case 1 when All.Count < 200: test.Scene.Build(_ => { Make(null); Act(); return Make(null); }); break;
@@ -26,10 +26,9 @@ public class LifeCycleRulesTests
                 case 4 or 5 when being is not null: being.Enabled = !being.Enabled; break;
                 case 6 or 7 when being is not null: being.SceneObject.Active = !being.SceneObject.Active; break;
                 case 8 when being is { ActiveAndEnabled: true }: being.StartRoutine(Wander()); break;
-                case 9: being?.StopRoutines(); break;
-                case 10 when random.Next(20) == 0: test.App.Scenes.Load("Empty"); break;
-                case 11 when All.Count < 200 && Depth < 3: Assert.Throws<InvalidDataException>(() => test.Scene.Build<Being>(_ => { Make(null); Act(); throw new InvalidDataException(); })); break;
-                case 12 when random.Next(20) == 0: test.App.Scenes.Reload(test.Scene); break;
+                case 9 when random.Next(20) == 0: test.App.Scenes.Load("Empty"); break;
+                case 10 when All.Count < 200 && Depth < 3: Assert.Throws<InvalidDataException>(() => test.Scene.Build<Being>(_ => { Make(null); Act(); throw new InvalidDataException(); })); break;
+                case 11 when random.Next(20) == 0: test.App.Scenes.Reload(test.Scene); break;
             }
             Depth--;
         }

@@ -64,7 +64,7 @@ public class RoutineTests
         Routine? first = null, second = null;
         first = owner.StartRoutine(Steps("first", () => second!.Stop()));
         second = owner.StartRoutine(Steps("second", () => { }));
-        var own = owner.StartRoutine(Steps("own", owner.StopRoutines));
+        var own = owner.StartRoutine(Steps("own", () => owner.SceneObject.Active = false));
         test.Tick(3);
         Assert.Equal(["second ends", "first ends", "own ends"], heard);
         Assert.False(first.Running || second.Running || own.Running);
