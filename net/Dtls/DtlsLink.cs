@@ -84,7 +84,8 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
         {
             var length = recordLength;
             recordLength = 0;
-            if (length == 0 || length > buffer.Length) return -1;
+            // The library would ask again and again until a millisecond is over; after this it stops at once.
+            if (length == 0 || length > buffer.Length) throw new TlsFatalAlert(AlertDescription.bad_record_mac);
             record.AsSpan(0, length).CopyTo(buffer);
             return length;
         }
