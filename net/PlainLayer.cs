@@ -6,9 +6,9 @@ using LiteNetLib;
 namespace Pelmora.Net;
 
 /// Lets almost everything through, but notices clients that expect encryption: the usual set-up mistake.
-sealed class PlainLayer(NetCounters counters) : SocketLayer(0)
+sealed class PlainLayer(NetCounters counters) : SocketLayer(counters, 0)
 {
-    const int Knock = 6, Welcome = 7, UnknownLink = 15;
+    const int Welcome = 7, UnknownLink = 15;
 
     /// When each link began, as its client has told it.
     readonly ConditionalWeakTable<IPEndPoint, StrongBox<long>> begun = [];
@@ -17,7 +17,7 @@ sealed class PlainLayer(NetCounters counters) : SocketLayer(0)
     {
         if (length > 0 && from is NetPeer { ConnectionState: ConnectionState.Connected } && EndsLink(from, data.AsSpan(0, length))) return 0;
         if (length < 2 || data[0] != 22 || data[1] != 254) return length;
-        counters.Count(Drop.EncryptedOnPlain);
+        Counters.Count(Drop.EncryptedOnPlain);
         return 0;
     }
 

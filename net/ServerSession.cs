@@ -1,3 +1,4 @@
+using System.Net;
 using System.Numerics;
 using Pelmora.Engine;
 
@@ -20,6 +21,8 @@ sealed partial class ServerSession(Network network, ITransport transport) : Sess
     public NetObject? PlayerObjectOf(ulong client) => byId.GetValueOrDefault(client)?.PlayerObject is { IsSpawned: true } found ? found : null;
 
     public override ulong RoundTripMs(ulong client) => Reach(client) is { } found ? (ulong)Transport.RoundTripMs(found.Link) : 0;
+
+    public IPAddress AddressOf(ulong client) => byId.TryGetValue(client, out var found) ? Transport.AddressOf(found.Link) : IPAddress.None;
 
     public override void Receive()
     {

@@ -5,8 +5,10 @@ using LiteNetLib.Layers;
 namespace Pelmora.Net;
 
 /// Stands between the library and its socket.
-abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
+abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase(overhead)
 {
+    protected const int Knock = 6;
+
     /// What comes while nobody reads, as during a long frame, is kept up to here; the rest counts as lost on its way.
     const int MostUnread = 16_384;
 
@@ -15,7 +17,10 @@ abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
     static readonly IPEndPoint nowhere = new(IPAddress.IPv6Loopback, 9);
 
     readonly Lock connecting = new();
+    readonly Strangers knocking = new();
     int unread, stocked;
+
+    protected NetCounters Counters => counters;
 
     /// Set before it starts.
     public NetManager Manager { get; set; } = null!;
@@ -36,6 +41,14 @@ abstract class SocketLayer(int overhead) : PacketLayerBase(overhead)
     {
         WaitForTheNote();
         length = UdpTransport.IsTooMuch(from) || Interlocked.Increment(ref unread) > MostUnread ? 0 : Math.Max(0, TakeIn(from, data, length));
+        if (length > 0 && from is not NetPeer && (data[0] & 31) == Knock && !MayAsk(knocking, from)) length = 0;
+    }
+
+    protected bool MayAsk(Strangers strangers, IPEndPoint from)
+    {
+        if (strangers.MayAsk(from.Address, Environment.TickCount64 / 1000.0)) return true;
+        counters.Count(Drop.TooManyWaiting);
+        return false;
     }
 
     public sealed override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length)

@@ -158,6 +158,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     public int RoundTripMs(int link) => links.TryGetValue(link, out var found) ? found.Peer?.RoundTripTime ?? 0 : 0;
     public int WaitingBytes(int link) => links.TryGetValue(link, out var found) ? Volatile.Read(ref found.Waiting) : 0;
+    public IPAddress AddressOf(int link) => links.GetValueOrDefault(link)?.Request?.RemoteEndPoint.Address ?? IPAddress.None;
 
     /// Goes on in the background. A last sign ends each reliable channel; whoever has read both has everything
     /// and closes the link. After a second it is closed all the same.

@@ -4,7 +4,7 @@ using LiteNetLib;
 namespace Pelmora.Net.Dtls;
 
 /// DTLS 1.2 beneath the transport's own packets.
-abstract class DtlsLayer(NetCounters counters) : SocketLayer(Overhead)
+abstract class DtlsLayer(NetCounters counters) : SocketLayer(counters, Overhead)
 {
     /// 13 bytes of header, 8 of the nonce and 16 of the tag: all that AES-GCM needs, and why no other cipher is offered.
     const int Overhead = 37;
@@ -13,8 +13,6 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(Overhead)
 
     /// How long the handshake datagram is that this thread is sending.
     [ThreadStatic] static int rawLength;
-
-    protected NetCounters Counters => counters;
 
     protected sealed override void TakeOut(IPEndPoint to, byte[] data, ref int offset, ref int length)
     {
@@ -52,7 +50,7 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(Overhead)
             try { read = link.Unprotect(datagram); }
             catch (IOException) { }
         }
-        if (read <= 0 && (length == 0 || data[0] == ApplicationData)) counters.Count(Drop.BadRecord);
+        if (read <= 0 && (length == 0 || data[0] == ApplicationData)) Counters.Count(Drop.BadRecord);
         return read;
     }
 

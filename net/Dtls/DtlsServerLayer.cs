@@ -11,10 +11,6 @@ sealed class DtlsServerLayer : DtlsLayer
     const int MostLinks = 256;
     const long Forgotten = 14_000;
 
-    /// Strangers' hellos that are answered in a second, first ones and those that bring a cookie back: whoever writes
-    /// thousands must not take the time of those who play. The others will be repeated.
-    const int MostHellos = 400;
-
     /// A client hello in one datagram: record and message header, version, then 32 random bytes.
     const int RandomAt = 27;
     const int RandomLength = 32;
@@ -23,9 +19,11 @@ sealed class DtlsServerLayer : DtlsLayer
     readonly ServerCredentials credentials;
     readonly DtlsVerifier verifier;
     readonly ConcurrentDictionary<(IPAddress, int), DtlsLink> links = new();
-    readonly int[] hellos = new int[2];
+
+    /// First hellos, and those that bring a cookie back: a flood of the former does not keep out who was answered before it.
+    readonly Strangers greeting = new(), returning = new();
     int handshakes;
-    long nextSweep, helloSecond;
+    long nextSweep;
 
     public DtlsServerLayer(ServerCredentials credentials, NetCounters counters) : base(counters)
     {
@@ -61,11 +59,7 @@ sealed class DtlsServerLayer : DtlsLayer
     /// The first hello is answered with a cookie, and only the second one, which brings it back, begins something.
     void Greet(IPEndPoint from, ReadOnlySpan<byte> hello)
     {
-        if (!Spare(hello))
-        {
-            Counters.Count(Drop.TooManyWaiting);
-            return;
-        }
+        if (!MayAsk(BringsCookie(hello) ? returning : greeting, from)) return;
         var to = new IPEndPoint(from.Address, from.Port);
         byte[] id = [.. to.Address.GetAddressBytes(), (byte)to.Port, (byte)(to.Port >> 8)];
         DtlsRequest? request;
@@ -84,17 +78,10 @@ sealed class DtlsServerLayer : DtlsLayer
         new Thread(() => Accept(link, to, request)) { IsBackground = true, Name = "DTLS handshake" }.Start();
     }
 
-    /// Each kind has its own share, so that a flood of first hellos does not keep out who was answered before it.
-    bool Spare(ReadOnlySpan<byte> hello)
+    static bool BringsCookie(ReadOnlySpan<byte> hello)
     {
-        var second = Environment.TickCount64 / 1000;
-        if (second != helloSecond)
-        {
-            helloSecond = second;
-            hellos.AsSpan().Clear();
-        }
         var cookieAt = SessionAt + 1 + (hello.Length > SessionAt ? hello[SessionAt] : 0);
-        return ++hellos[hello.Length > cookieAt && hello[cookieAt] > 0 ? 1 : 0] <= MostHellos;
+        return hello.Length > cookieAt && hello[cookieAt] > 0;
     }
 
     /// Whoever has begun most without ending it loses the oldest, unless that is the newcomer's own address.

@@ -1,3 +1,4 @@
+using System.Net;
 using System.Net.Sockets;
 
 namespace Pelmora.Net;
@@ -5,6 +6,16 @@ namespace Pelmora.Net;
 /// What somebody can do who has no ticket, or only one.
 public class StrangerTests
 {
+    [Fact]
+    public void WhoAsksTooMuchKeepsOutOnlyHimself()
+    {
+        var strangers = new Strangers(each: 3, together: 7);
+        int Heard(byte number, double now) => Enumerable.Range(0, 9).Count(_ => strangers.MayAsk(new IPAddress([10, 0, 0, number]), now));
+        Assert.Equal([3, 3, 1, 0], new byte[] { 1, 2, 3, 4 }.Select(number => Heard(number, 5)));
+        Assert.Equal(0, Heard(1, 5.9));
+        Assert.Equal(3, Heard(1, 6));
+    }
+
     /// The shortest packets of the library, and a knock of the player's own that says another time: each used to end a link.
     [Fact]
     public void NobodyEndsTheLinkOfAnother()

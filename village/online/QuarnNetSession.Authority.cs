@@ -8,7 +8,7 @@ namespace Pelmora.Village;
 /// The room server's half: who may come in, who sits where, and the reports to the room service.
 public sealed partial class QuarnNetSession
 {
-    const int ShortestTicket = 32, LongestTicket = 128, MostPending = 12, MostInBurst = 16;
+    const int ShortestTicket = 32, LongestTicket = 128, MostPending = 12;
     const int MostCommands = 80, MostMovements = 120;
     const double BeatEvery = 2, AloneFor = 300;
 
@@ -16,9 +16,12 @@ public sealed partial class QuarnNetSession
     readonly Dictionary<int, ulong> links = [];
     readonly HashSet<int> formerlyAdmitted = [], complained = [];
     readonly List<Receipt> expiredAcks = [];
+
+    /// Whoever knocks with made-up tickets keeps out only himself.
+    readonly Strangers knocking = new(each: 16, together: 64);
     string workerKey = "", callbackUrl = "";
-    int capacity, pendingAdmissions, admissionBurst;
-    double admissionWindow = double.NegativeInfinity, nextBeat, lastNeeded;
+    int capacity, pendingAdmissions;
+    double nextBeat, lastNeeded;
     bool scheduledBeat, creatorReleased;
 
     double RealTime => App.Clock.RealTime;
@@ -77,8 +80,7 @@ public sealed partial class QuarnNetSession
 
     void Approve(byte[] ticket, ulong client, ApprovalResponse response)
     {
-        if (RealTime - admissionWindow >= 1) (admissionWindow, admissionBurst) = (RealTime, 0);
-        if (ticket.Length is < ShortestTicket or > LongestTicket || pendingAdmissions >= MostPending || ++admissionBurst > MostInBurst)
+        if (ticket.Length is < ShortestTicket or > LongestTicket || pendingAdmissions >= MostPending || !knocking.MayAsk(manager.AddressOf(client), RealTime))
         {
             response.Reason = "Недействительный билет";
             return;
