@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Net;
+using LiteNetLib;
 using Org.BouncyCastle.Tls;
 
 namespace Pelmora.Net.Dtls;
@@ -52,7 +53,11 @@ sealed class DtlsServerLayer : DtlsLayer
         if (IsHello(datagram) && !(link is not null && datagram.Slice(RandomAt, RandomLength).SequenceEqual(link.HelloRandom))) Greet(from, datagram);
         else if (link is null) Counters.Count(Drop.BadRecord);
         else if (!link.IsOpen) link.Feed(datagram);
-        else if (!IsHello(datagram)) return Unprotect(link, data, length);
+        else if (!IsHello(datagram))
+        {
+            link.IsVisitor = from is NetPeer;
+            return Unprotect(link, data, length);
+        }
         return 0;
     }
 
@@ -66,7 +71,7 @@ sealed class DtlsServerLayer : DtlsLayer
         try { request = verifier.VerifyRequest(id, hello.ToArray(), 0, hello.Length, new CookieSender(this, to)); }
         catch (IOException) { request = null; }
         if (request is null) return;
-        if (links.Count >= MostLinks || TakesTooMuch(to.Address) || Volatile.Read(ref handshakes) >= MostHandshakes && !MakeRoom(to.Address))
+        if (TakesTooMuch(to.Address) || links.Count >= MostLinks && !ForgetOne() || Volatile.Read(ref handshakes) >= MostHandshakes && !MakeRoom(to.Address))
         {
             // It will knock again.
             Counters.Count(Drop.TooManyWaiting);
@@ -84,11 +89,20 @@ sealed class DtlsServerLayer : DtlsLayer
         return hello.Length > cookieAt && hello[cookieAt] > 0;
     }
 
-    /// Whoever has begun most without ending it loses the oldest, unless that is the newcomer's own address.
+    /// The one that has been silent for longest, of those who have only shaken hands.
+    bool ForgetOne()
+    {
+        var silent = links.Where(static each => each.Value is { IsOpen: true, IsVisitor: false }).OrderBy(static each => each.Value.LastUse).FirstOrDefault();
+        return silent.Value is not null && links.TryRemove(silent);
+    }
+
+    /// Whoever has begun most without ending it loses the oldest, unless that is the newcomer's own address. Among equals the one
+    /// who began first: who means it has ended by then.
     bool MakeRoom(IPAddress newcomer)
     {
-        var most = links.Where(static each => !each.Value.IsOpen).GroupBy(static each => each.Key.Item1).MaxBy(static each => each.Count());
-        if (most is null || most.Count() < 2 || most.Key.Equals(newcomer)) return false;
+        var most = links.Where(static each => !each.Value.IsOpen).GroupBy(static each => each.Key.Item1)
+            .MaxBy(static each => (each.Count(), -each.Min(static one => one.Value.LastUse)));
+        if (most is null || most.Key.Equals(newcomer)) return false;
         var (address, oldest) = most.MinBy(static each => each.Value.LastUse);
         oldest.GiveUp();
         links.TryRemove(new(address, oldest));

@@ -71,6 +71,31 @@ public class DtlsTests
         Assert.True(play.Connected().Network.IsConnectedClient);
     }
 
+    /// As many as may shake hands at once, each from an address of its own.
+    [Fact]
+    public void HandshakesThatNeverEndMakeRoom()
+    {
+        const byte handshake = 22, clientHello = 1, askForCookie = 3;
+        Assert.SkipWhen(OperatingSystem.IsMacOS(), "There it has only one address.");
+        using var play = new Play(Wire.Dtls);
+        var begun = new HashSet<int>();
+        var relays = Enumerable.Range(0, 16).Select(number => new Relay(play.Port)
+        {
+            Address = new([127, 0, 1, (byte)number]),
+            Late = (datagram, _) =>
+            {
+                if (datagram.Span[0] == handshake && datagram.Span[13] is clientHello or askForCookie) return 0;
+                lock (begun) begun.Add(number);
+                return -1;
+            },
+        }).ToList();
+        foreach (var relay in relays) play.Client(relay.Port);
+        play.Until(() => begun.Count == relays.Count);
+        Assert.True(play.Connected().Network.IsConnectedClient);
+        Assert.Equal(0, play.Server.Network.Counters[Drop.TooManyWaiting]);
+        foreach (var relay in relays) relay.Dispose();
+    }
+
     [Fact]
     public void AServerWithoutCertificateNoticesSecureClients()
     {
