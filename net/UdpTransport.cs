@@ -52,6 +52,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
     int lastLink;
     bool sent;
     volatile bool disposed;
+
+    /// Ends a search for the server, and a handshake with it.
+    readonly CancellationTokenSource leaving = new();
     Task release = Task.CompletedTask;
     long closeBy;
 
@@ -166,6 +169,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
     {
         if (disposed) return;
         disposed = true;
+        leaving.Cancel();
         foreach (var link in links.Values)
         {
             if (link.Peer is not { ConnectionState: ConnectionState.Connected } peer) continue;
@@ -343,7 +347,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
             SocketLayer trying = trust is null ? new PlainLayer(counters) : new DtlsClientLayer(trust, counters);
             var dialling = Prepare(trying, ipv6);
             if (!dialling.Start(IPAddress.Any, IPAddress.IPv6Any, 0)) return null;
-            if (trying is not DtlsClientLayer shaking || await shaking.ShakeHands(to))
+            if (trying is not DtlsClientLayer shaking || await shaking.ShakeHands(to, leaving.Token))
             {
                 trying.Connect(to, request);
                 layer = trying;
@@ -355,15 +359,15 @@ public sealed class UdpTransport : ITransport, INetEventListener
     }
 
     /// IPv4 first: every server listens there.
-    static async Task<IPAddress?> Find(string host)
+    async Task<IPAddress?> Find(string host)
     {
         if (IPAddress.TryParse(host, out var literal)) return literal;
         try
         {
-            var found = await Dns.GetHostAddressesAsync(host);
+            var found = await Dns.GetHostAddressesAsync(host).WaitAsync(leaving.Token);
             return found.FirstOrDefault(static each => each.AddressFamily == AddressFamily.InterNetwork) ?? found.FirstOrDefault();
         }
-        catch (Exception error) when (error is SocketException or ArgumentException) { return null; }
+        catch (Exception error) when (error is SocketException or ArgumentException or OperationCanceledException) { return null; }
     }
 
     NetManager Prepare(SocketLayer layer, bool ipv6)

@@ -10,10 +10,11 @@ sealed class DtlsClientLayer(ClientTrust trust, NetCounters counters) : DtlsLaye
     IPEndPoint server = new(0, 0);
 
     /// Takes seconds when datagrams get lost. Says whether the server is the expected one and can be talked to.
-    public Task<bool> ShakeHands(IPEndPoint to) => Task.Factory.StartNew(() =>
+    public Task<bool> ShakeHands(IPEndPoint to, CancellationToken leaving = default) => Task.Factory.StartNew(() =>
     {
         server = to;
         var shaking = link = new(this, to);
+        using var givingUp = leaving.Register(shaking.GiveUp);
         try
         {
             shaking.Open(new DtlsClientProtocol().Connect(new ClientRole(trust), shaking));

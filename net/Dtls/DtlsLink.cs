@@ -39,7 +39,7 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
         if (datagram.Length is > RecordHeader and <= ReceiveLimit && !given) handshake.TryAdd(datagram.ToArray());
     }
 
-    /// Others need its place.
+    /// Others need its place, or nobody wants to go there any more.
     public void GiveUp()
     {
         given = true;
@@ -92,7 +92,7 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
             record.AsSpan(0, length).CopyTo(buffer);
             return length;
         }
-        if (given) throw new IOException("Others need its place.");
+        if (given) throw new IOException("The handshake was given up.");
         if (!handshake.TryTake(out var datagram, waitMillis == 0 ? Timeout.Infinite : waitMillis) || given || datagram.Length > buffer.Length) return -1;
         datagram.CopyTo(buffer);
         return datagram.Length;

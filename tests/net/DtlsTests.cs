@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Net;
 
 namespace Pelmora.Net;
@@ -103,6 +104,20 @@ public class DtlsTests
         var client = play.Client();
         play.Until(() => play.Server.Network.Counters[Drop.EncryptedOnPlain] > 0);
         Assert.False(client.Network.IsConnectedClient);
+    }
+
+    /// Shaking hands alone would take four seconds.
+    [Fact]
+    public void WhoeverLeavesDoesNotWaitForASilentServer()
+    {
+        using var play = new Play(Wire.Dtls);
+        using var relay = new Relay(play.Port) { Cut = true };
+        var client = play.Client(relay.Port);
+        play.Tick(50);
+        var left = Stopwatch.StartNew();
+        client.Network.Shutdown();
+        play.Until(() => !client.Network.ShutdownInProgress);
+        Assert.InRange(left.Elapsed.TotalSeconds, 0, 3);
     }
 
     [Fact]
