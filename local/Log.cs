@@ -30,8 +30,8 @@ sealed class Log(string? file)
                     return;
                 }
             }
-            // Playing goes on without it.
-            catch (Exception error) when (error is IOException or UnauthorizedAccessException) { file = null; }
+            // Playing goes on without it, and the next line may get in again.
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException) { }
             Console.WriteLine(line);
         }
     }

@@ -41,8 +41,9 @@ static class Crew
         {
             boarded = true;
             leave.CancelAfter(Timeout.Infinite);
-            await new SocialPlayer(session).Play();
-            leave.Cancel();
+            // Its game may lose the line while it speaks.
+            try { await new SocialPlayer(session).Play(); }
+            finally { leave.Cancel(); }
         }));
         await using var runtime = host;
         // With Ctrl+C the game has heard of it, too, and says goodbye to the match.

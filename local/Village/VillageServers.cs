@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 
 namespace Pelmora.Local;
@@ -11,8 +12,7 @@ sealed class VillageServers(Settings settings, Log log, RunGame run) : IDisposab
     readonly CancellationTokenSource ending = new();
 
     /// What the room servers' certificate calls them; none without one, and then they talk in the open.
-    readonly string? doorName = Environment.GetEnvironmentVariable("QUARN_DTLS_CERT") is { Length: > 0 } file
-        ? X509CertificateLoader.LoadCertificateFromFile(file).GetNameInfo(X509NameType.DnsName, forIssuer: false) : null;
+    readonly string? doorName = ReadDoorName();
 
     public VillageRooms Rooms { get; } = new(settings.Servers);
 
@@ -30,6 +30,17 @@ sealed class VillageServers(Settings settings, Log log, RunGame run) : IDisposab
     public VillageGrant Secured(VillageGrant grant) => doorName is null ? grant : grant with { Secure = true, ServerName = doorName };
 
     public void Dispose() => ending.Cancel();
+
+    /// With a certificate that can't be read the room servers say so and end; everything else is served all the same.
+    static string? ReadDoorName()
+    {
+        try
+        {
+            return Environment.GetEnvironmentVariable("QUARN_DTLS_CERT") is { Length: > 0 } file
+                ? X509CertificateLoader.LoadCertificateFromFile(file).GetNameInfo(X509NameType.DnsName, forIssuer: false) : null;
+        }
+        catch (CryptographicException) { return null; }
+    }
 
     async Task Serve(VillageRoom room, int capacity, string service)
     {
