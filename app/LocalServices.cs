@@ -64,31 +64,34 @@ static class LocalServices
     static async Task Keep(int usual, App app, Action<int> there)
     {
         using var http = new HttpClient(new SocketsHttpHandler { UseProxy = false }) { Timeout = TimeSpan.FromSeconds(2) };
+        var known = 0;
         while (true)
         {
-            var (ours, free) = await Find(http, usual);
+            var (ours, free) = await Find(http, usual, known);
             if (ours == 0)
             {
                 if (!Start(free, app)) return;
-                for (var watch = Stopwatch.StartNew(); watch.Elapsed < Look && ours == 0; (ours, _) = await Find(http, usual)) await Task.Delay(20);
+                for (var watch = Stopwatch.StartNew(); watch.Elapsed < Look && ours == 0; (ours, _) = await Find(http, usual, free)) await Task.Delay(20);
             }
-            there(ours == 0 ? free : ours);
+            there(known = ours == 0 ? free : ours);
             await Task.Delay(Look);
         }
     }
 
-    /// The port at which this build's service answers, or 0, and the first one that nobody has taken.
-    static async Task<(int Ours, int Free)> Find(HttpClient http, int usual)
+    /// The port at which this build's service answers, or 0, and the first one that nobody has taken. Where it was `known` to serve
+    /// it may take its time: a second one beside it would have rooms of its own.
+    static async Task<(int Ours, int Free)> Find(HttpClient http, int usual, int known)
     {
         var taken = IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Select(each => each.Port).ToHashSet();
         var free = 0;
         for (var port = usual; port < usual + Ports; port++)
             if (!taken.Contains(port)) free = free == 0 ? port : free;
-            else if (await IsOurs(http, port)) return (port, free);
+            else if (await IsOurs(http, port) ?? port == known) return (port, free);
         return (0, free == 0 ? usual : free);
     }
 
-    static async Task<bool> IsOurs(HttpClient http, int port)
+    /// Null when it is too busy to say so.
+    static async Task<bool?> IsOurs(HttpClient http, int port)
     {
         var build = File.GetLastWriteTimeUtc(library).Ticks.ToString(CultureInfo.InvariantCulture);
         try
@@ -96,7 +99,8 @@ static class LocalServices
             using var about = JsonDocument.Parse(await http.GetStringAsync($"http://127.0.0.1:{port}/about?build={build}"));
             return about.RootElement.GetProperty("program").GetString() == library && about.RootElement.GetProperty("build").GetString() == build;
         }
-        catch (Exception error) when (error is HttpRequestException or OperationCanceledException or JsonException or InvalidOperationException or KeyNotFoundException) { return false; }
+        catch (OperationCanceledException) { return null; }
+        catch (Exception error) when (error is HttpRequestException or JsonException or InvalidOperationException or KeyNotFoundException) { return false; }
     }
 
     /// The menu's own first look at the rooms may have come too early.
