@@ -153,7 +153,7 @@ public sealed partial class QuarnVillage
     }
 
     /// Whom camera and light follow: an exile watches somebody who still stands.
-    Resident? Watched => Council.CouncilSpectating ? Council.ObservedSurvivor() : Cast.Acting.localResident;
+    internal Resident? Watched => Council.CouncilSpectating ? Council.ObservedSurvivor() : Cast.Acting.localResident;
 
     /// A council has stopped everybody where he stands; the view may turn all the same.
     internal void PoseSuspendedVillage()

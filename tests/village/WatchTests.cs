@@ -129,6 +129,23 @@ public class WatchTests
     }
 
     [Fact]
+    public void An_exile_sees_in_the_fog_whom_he_watches()
+    {
+        using var tiny = new TinyVillage(TinyVillage.People(("Baker", 100, 300), ("Miller", 700, 300)));
+        var village = Begin(tiny);
+        village.Patrols.patrolRolledDay = village.Watch.watchDay;
+        village.Clock.timeOfDay = 0.82;
+        tiny.Tick();
+        village.Sky.nightWeather = NightWeather.Fog;
+        var exile = village.Cast.Acting.localResident;
+        village.Council.councilExiles.Add(exile);
+        village.Satchels.Owner(exile).lost = true;
+        tiny.Tick(300);
+        Assert.InRange(village.Sky.weatherWeights.Y, 0.5f, 1);
+        Assert.Equal(1, village.Council.ObservedSurvivor()!.figure.Color.Alpha);
+    }
+
+    [Fact]
     public void The_hunter_gathers_runes_by_day_and_strikes_by_night_who_stands_in_the_dark()
     {
         using var tiny = new TinyVillage(TinyVillage.People(("Baker", 300, 300), ("Miller", 600, 400), ("Carpenter", 600, 200), ("OilTorch", 600, 210)), change: draft =>

@@ -140,12 +140,13 @@ public sealed class ResidentLife(QuarnVillage village)
         UpdateBreath(person, time, face, obscured);
     }
 
-    /// How much the weather hides somebody from the acting traveller.
+    /// How much the weather hides somebody from whom the view follows, and from a companion at the same keyboard.
     float Obscured(Resident person)
     {
-        if (person == village.Cast.Acting.localResident) return 0;
+        var apart = Vector2.Distance((village.Watched ?? village.Cast.Acting.localResident).at, person.at);
+        if (village.Cast.secondTraveller?.localResident is { } second && !village.Conditions.ResidentFallen(second)) apart = Math.Min(apart, Vector2.Distance(second.at, person.at));
         var thickness = Vector4.Dot(village.Sky.weatherWeights, new(0.42f, 1, 0.9f, 0.78f));
-        return thickness * VillageView.Ramp(48, 119, Vector2.Distance(village.Cast.Acting.feet, person.at));
+        return thickness * VillageView.Ramp(48, 119, apart);
     }
 
     void UpdateBreath(Resident person, double time, string face, float obscured)
