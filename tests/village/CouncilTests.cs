@@ -134,6 +134,18 @@ public sealed class CouncilTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_loses_his_player_votes_all_the_same()
+    {
+        Ring();
+        Until(CouncilPhase.Voting);
+        Tick(15);
+        Assert.Equal(CouncilPhase.Voting, Council.councilPhase);
+        Council.CouncilLocalSeat!.isTraveller = false;
+        Tick(0.1);
+        Assert.Equal(CouncilPhase.Verdict, Council.councilPhase);
+    }
+
+    [Fact]
     public void A_cooldown_waits_for_the_council()
     {
         Ring();

@@ -12,7 +12,7 @@ public sealed partial class Council(QuarnVillage village)
     const float BellReach = 32;
     const byte NetRing = 11, NetSpeak = 12, NetVote = 13;
 
-    int councilSpeaker, councilBallot;
+    int councilSpeaker;
 
     /// Before this time nobody rings again.
     public double councilReadyAt;
@@ -171,7 +171,7 @@ public sealed partial class Council(QuarnVillage village)
     void BeginDiscussion()
     {
         if (village.Cast.TravellerOf(councilCaller) is { } caller) caller.action = null;
-        councilSpeaker = councilBallot = 0;
+        councilSpeaker = 0;
         village.Clock.timeOfDay = HuntStarts;
         Enter(CouncilPhase.Discussion);
         village.Clearing.BeginCouncilClearing([.. CouncilSeats.Select(seat => seat.person)]);
@@ -186,8 +186,9 @@ public sealed partial class Council(QuarnVillage village)
 
     void StepVoting()
     {
-        while (councilBallot < CouncilSeats.Count && councilTime >= councilBallot * 1.05 + 1)
-            if (CouncilSeats[councilBallot++] is { isTraveller: false, ballot: Uncast } seat) seat.ballot = ChooseBallot(seat, CouncilSeats, village.Dice.councilRandom);
+        // One after the other; whoever has lost his player meanwhile votes at once.
+        foreach (var seat in CouncilSeats)
+            if (seat is { isTraveller: false, ballot: Uncast } && councilTime >= (seat.number - 1) * 1.05 + 1) seat.ballot = ChooseBallot(seat, CouncilSeats, village.Dice.councilRandom);
         if (councilTime >= VoteSeconds || councilTime >= 2 && AllCouncilVotesCast(CouncilSeats)) StartVerdict();
     }
 
