@@ -52,6 +52,18 @@ public class ItemTests
         Assert.Equal("В сумке нет места", village.Messages.runeMessage);
     }
 
+    [Fact]
+    public void Nothing_is_buried_by_an_altar()
+    {
+        using var tiny = new TinyVillage();
+        var village = tiny.Village;
+        foreach (var stone in village.Altars.stones) stone.phase = StonePhase.Dormant;
+        village.Altars.IndexSolidAltars();
+        village.Satchels.SpawnItem(QuarnItem.Cloth, 1, village.Altars.stones[0].at);
+        village.Altars.RaiseStones();
+        Assert.True(village.Ground.CanStand(village.Satchels.looseItems[^1].at));
+    }
+
     [Theory]
     [InlineData(QuarnItem.Oil, "Подойдите к погасшему факелу")]
     [InlineData(QuarnItem.Bandage, "Рядом нет раненого")]

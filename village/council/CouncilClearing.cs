@@ -90,8 +90,7 @@ public sealed class CouncilClearing
             person.at = NightPatrols.PatrolReleaseGround(village.Ground, person.at);
             if (village.Cast.TravellerOf(person) is { } traveller) traveller.previousFeet = person.at;
         }
-        foreach (var item in village.Satchels.looseItems)
-            if (CouncilWorldBlocks(item.at)) item.at = NightPatrols.PatrolReleaseGround(village.Ground, item.at);
+        village.Satchels.ClearGround();
         return bay;
     }
 

@@ -137,6 +137,12 @@ public sealed class Satchels(QuarnVillage village)
         return new(kind, count, at, ink);
     }
 
+    /// Something has risen: what lay where it stands now is laid beside it.
+    public void ClearGround()
+    {
+        foreach (var item in looseItems) item.at = FreeGround(item.at);
+    }
+
     public LooseItem? NearestLooseItem()
     {
         LooseItem? nearest = null;
