@@ -17,7 +17,7 @@ public class BatFlightTests
         return (village, village.Satchels.Owner(who.localResident));
     }
 
-    static TinyVillage Large() => new(TinyVillage.Layout().Replace("800", "1000").Replace("600", "800"), change: draft => draft.Resize(1000, 800));
+    static TinyVillage Large(params (string, int, int)[] people) => new(TinyVillage.People(people).Replace("800", "1000").Replace("600", "800"), change: draft => draft.Resize(1000, 800));
 
     [Fact]
     public void A_vampire_changes_roost_in_the_middle_of_its_flight()
@@ -52,6 +52,28 @@ public class BatFlightTests
         owner.wounded = true;
         tiny.Tick(80);
         Assert.Equal(RoostPositions[2], village.Cast.Acting.feet);
+    }
+
+    /// It used to follow for a while the way that it had chosen before it took off.
+    [Fact]
+    public void The_hunter_goes_on_from_where_it_lands()
+    {
+        using var tiny = Large(("Baker", 355, 443), ("Miller", 851, 381));
+        var village = tiny.Village;
+        village.Watch.BeginWatch(duel: false);
+        var (hunter, miller, me) = (village.Cast.residents[0], village.Cast.residents[1], village.Cast.Acting.localResident);
+        village.Hunter.Begin(hunter);
+        village.Hunter.hunterIsWolf = village.Watch.vampireNight = true;
+        village.Patrols.patrolRolledDay = 1;
+        village.Clock.timeOfDay = 0.83;
+        village.Satchels.Owner(me).lost = true;
+        village.Satchels.Owner(miller).nextErrand = double.PositiveInfinity;
+        miller.at = new(851, 380);
+        hunter.at = new(355, 442);
+        for (var i = 0; i < 500 && (!village.Satchels.Owner(hunter).flightArrived || village.Conditions.IsBatFlying(hunter)); i++) tiny.Tick();
+        Assert.InRange(Vector2.Distance(hunter.at, RoostPositions[0]), 0, 5);
+        tiny.Tick(25);
+        Assert.InRange(Vector2.Distance(hunter.at, miller.at), 0, Vector2.Distance(RoostPositions[0], miller.at) - 40);
     }
 
     [Fact]

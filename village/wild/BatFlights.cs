@@ -117,6 +117,7 @@ public sealed class BatFlights
             if (owner.lost || owner.wounded || !village.Ground.CanStand(owner.flightTarget)) continue;
             person.at = owner.lastStep = owner.trailStep = owner.flightTarget;
             if (village.Cast.TravellerOf(person) is { } traveller) traveller.previousFeet = person.at;
+            if (person == village.Cast.watchHunter) village.Hunter.ForgetRoute();
             if (person == village.Cast.Acting.localResident)
             {
                 village.View.cameraFocus = person.at;
