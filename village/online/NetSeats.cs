@@ -121,6 +121,7 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
         NetEnsureResident(id);
         var person = Cast.residents[id - 1];
         netSeats[peer] = person;
+        village.Council.councilExiles.Remove(person);
         if (village.Watch.vigil != Vigil.OnWatch && person == Cast.watchHunter)
         {
             Cast.watchHunter = null;

@@ -15,7 +15,7 @@ public sealed partial class NetSnapshots
         {
             var (seen, owner) = (NetInRange(viewpoint, person.at), village.Satchels.Owner(person));
             var (wolf, morph, action, begun) = BodyOf(person, now);
-            var mark = village.Watch.vampireNight && (person == recipient && recipient == village.Cast.rivalTraveller || seen && wolf);
+            var mark = village.Watch.vampireNight && (village.Watch.Finished || person == recipient && recipient == village.Cast.rivalTraveller || seen && wolf);
             var flags = (village.Council.councilExiles.Contains(person) ? Exiled : 0) | (mark ? Vampire : 0);
             if (seen) flags |= Observable | (owner.wounded ? Wounded : 0) | (owner.lost ? Lost : 0) | (owner.patrolBleeding ? Bleeding : 0);
             writer.Byte((byte)online.NetPeerOf(person)).Byte((byte)online.NetHobrinTrade(person)).Vector2(seen ? person.at : default);

@@ -256,6 +256,31 @@ public class SharedVillageTests
         Assert.Equal("Дозор уже идёт", SharedVillage.Session(late).Status);
     }
 
+    /// All read whose night it was, and whoever takes an exile's seat is none.
+    [Fact]
+    public void AfterAWatchNobodyIsAnExileOrInTheDark()
+    {
+        using var village = new SharedVillage();
+        var guests = new[] { village.Guest("Анна"), village.Guest("Борис"), village.Guest("Вера") };
+        guests[0].App.Input.Keyboard!.Press(Key.F3);
+        village.Seconds(1);
+        var server = village.Server.Village;
+        var exile = server.Online.ResidentOf(2)!;
+        server.Council.councilExiles.Add(exile);
+        server.Satchels.Owner(exile).lost = server.Watch.vampireNight = true;
+        server.Watch.EndWatch(Vigil.WolfWins, "Конец");
+        village.Seconds(1);
+        Assert.All(guests, guest => Assert.True(guest.Village.Watch.vampireNight));
+
+        village.Until(() => !village.Rooms.List(0).Rooms[0].Started);
+        guests[1].App.Do(SharedVillage.Session(guests[1]).LeaveRoom);
+        village.Until(() => server.Online.ResidentOf(2) is null && village.Rooms.List(0).Rooms[0].Players == 2);
+        var next = village.Guest("Глеб");
+        village.Seconds(1);
+        Assert.Same(exile, server.Online.ResidentOf(2));
+        Assert.False(next.Village.Council.CouncilSpectating);
+    }
+
     [Fact]
     public void WhoIsOutOfSightTravelsWithoutHisPlace()
     {
