@@ -70,7 +70,7 @@ public sealed partial class QuarnVillage
     void CouncilFrame(double time, double dt, Keyboard? keys)
     {
         Benches.LeaveBench();
-        UpdateView(dt, Council.Writing || Council.councilTextKeyFrame == Clock.Frame ? null : keys);
+        UpdateView(dt, Online.OnlineMenuOpen || Council.Writing || Council.councilTextKeyFrame == Clock.Frame ? null : keys);
         PoseSuspendedVillage();
         if (Council.Gathering)
         {
