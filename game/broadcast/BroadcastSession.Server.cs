@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using System.Diagnostics;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 using Pelmora.Modes.Social;
 using Pelmora.Net;
 
@@ -135,7 +136,7 @@ partial class BroadcastSession
     void TakePresented(ulong sender, ReadOnlySpan<byte> data)
     {
         if (!IsSpectator(sender) || !projectors.TryGetValue(sender, out var projector)) return;
-        if (TryRead(data, MostAckBytes, BroadcastPresentationAck.Parser, out var ack) && projector.ConfirmPresented(ack, App.Clock.UtcMs)) counts.server_presented_accepted++;
+        if (TryRead(data, MostAckBytes, BroadcastPresentationAck.Parser, out var ack) && projector.ConfirmPresented(ack, App.MatchTime)) counts.server_presented_accepted++;
         else counts.server_presented_rejected++;
     }
 
@@ -146,6 +147,6 @@ partial class BroadcastSession
         if (requestAt.TryGetValue(sender, out var before) && at - before < SelectionPause) return;
         // Malformed requests count, too.
         requestAt[sender] = at;
-        if (TryRead(data, MostCommandBytes, BroadcastSelectViewCommand.Parser, out var command)) Send(ResultMessage, sender, projector.Select(command, App.Clock.UtcMs));
+        if (TryRead(data, MostCommandBytes, BroadcastSelectViewCommand.Parser, out var command)) Send(ResultMessage, sender, projector.Select(command, App.MatchTime));
     }
 }

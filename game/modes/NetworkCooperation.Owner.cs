@@ -1,6 +1,7 @@
 using Google.Protobuf;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 using Pelmora.Net;
 
 namespace Pelmora.Modes;
@@ -106,7 +107,7 @@ partial class NetworkCooperation
         if (!seen.Add(received.MessageId)) return false;
         seenOrder.Enqueue(received.MessageId);
         if (seenOrder.Count > MostSeen) seen.Remove(seenOrder.Dequeue());
-        var now = App.Clock.UtcMs;
+        var now = App.MatchTime;
         if (now >= received.ExpiresAtUnixMs) return false;
 
         MessageCount++;
@@ -130,7 +131,7 @@ partial class NetworkCooperation
     {
         DiagnosticCount++;
         if (diagnostic.Accepted && diagnostic.TaskId == TaskState.TaskId && diagnostic.ServerRevision >= taskStateRevision
-            && TaskActive && App.Clock.UtcMs < diagnostic.ExpiresAtUnixMs) PrivateDiagnostic = diagnostic;
+            && TaskActive && App.MatchTime < diagnostic.ExpiresAtUnixMs) PrivateDiagnostic = diagnostic;
         LastAction = diagnostic.Accepted ? "Private diagnostic authorization received" : diagnostic.ReasonCode;
     }
 }

@@ -4,6 +4,7 @@ using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.Engine;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
+using Pelmora.Match;
 using Pelmora.Modes;
 using Pelmora.Shell;
 
@@ -99,7 +100,7 @@ sealed class CommunicationPanel : IDisposable
         receivedSeen = owner.MessageCount;
         if (newer.Displayed && AtEnd) PelmoraUI.Show(newer, false);
 
-        var now = App.Current.Clock.UtcMs;
+        var now = App.Current.MatchTime;
         if (stale || now >= nextEnd) ShowMessages(now);
         composer.Enabled = channel.Enabled = recipient.Enabled = sensitive.Enabled = human && channel.Choices.Count > 0;
         PelmoraUI.Show(recipient, channel.Value == "direct");
@@ -249,7 +250,7 @@ sealed class CommunicationPanel : IDisposable
     {
         UpdateSend();
         if (!send.Enabled) return;
-        var (correlation, now, direct) = (Guid.NewGuid().ToString("N"), App.Current.Clock.UtcMs, channel.Value == "direct");
+        var (correlation, now, direct) = (Guid.NewGuid().ToString("N"), App.Current.MatchTime, channel.Value == "direct");
         if (!owner.Submit(new SendMessageCommand
         {
             MatchId = owner.Peers.MatchId, ChannelId = channel.Value, RecipientHobrinId = direct ? chosen : "", Text = composer.Value,

@@ -4,6 +4,7 @@ using Pelmora.Engine.Collision;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 using Pelmora.Modes;
 using Pelmora.Modes.Social;
 using Pelmora.Shell;
@@ -43,7 +44,7 @@ public sealed partial class SocialClientUI : Component
     string shownMeeting = "", feedbackSignature = "";
     SocialWaitingPlayersObservation? renderedWaiting;
 
-    long Now => App.Clock.UtcMs;
+    long Now => App.MatchTime;
 
     protected override void OnWake()
     {

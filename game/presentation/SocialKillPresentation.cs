@@ -125,7 +125,7 @@ public sealed class SocialKillPresentation : Component
 
     void Begin(SocialKillPresentationEvent kill)
     {
-        if (!ledger.Accept(owner!.State.MatchId, owner.Self, kill.MatchId, kill.RecipientHobrinId, kill.PresentationId, kill.BodyId, kill.VictimHobrinId, kill.X, kill.Y, kill.ServerUnixMs, App.Clock.UtcMs)) return;
+        if (!ledger.Accept(owner!.State.MatchId, owner.Self, kill.MatchId, kill.RecipientHobrinId, kill.PresentationId, kill.BodyId, kill.VictimHobrinId, kill.X, kill.Y, kill.ServerUnixMs, App.MatchTime)) return;
         var (at, own) = (new Vector2(kill.X, kill.Y), kill.VictimHobrinId == owner.Self);
         if (AtmosphericArtCatalog.Load() is not { } art || IsAnimating(kill.BodyId) || !own && !LocallyVisible(owner, at)) return;
         if (!ResolveCosmetic(kill.VictimHobrinId, kill.BodyId, out var index)) return;

@@ -124,7 +124,7 @@ sealed class Side
         App = new(new()
         {
             Arguments = ["--data", Path.Combine(Path.GetTempPath(), "pelmora-tests-none"), .. arguments],
-            Environment = variables, Time = station.Time, Output = output, Offscreen = true,
+            Environment = variables, Time = Machine = new(station.Time), Output = output, Offscreen = true,
         });
         StartScenes.Register(App);
         App.Start(scene);
@@ -136,6 +136,7 @@ sealed class Side
     }
 
     public App App { get; }
+    public OwnTime Machine { get; }
     public MatchSession Session { get; }
     public Network Network { get; }
     public List<string> Heard { get; } = [];
@@ -152,6 +153,16 @@ sealed class Side
 
     public NetworkCharacter? Own => Network.LocalPlayerObject?.SceneObject.Get<NetworkCharacter>();
     public NetworkCharacter? Character(ulong client) => Network.Spawned.FirstOrDefault(each => each.OwnerClientId == client)?.SceneObject.Get<NetworkCharacter>();
+}
+
+/// One machine's clock, which may be wrong.
+sealed class OwnTime(TimeSource right) : TimeSource
+{
+    public long Ahead;
+
+    public override long Ticks => right.Ticks;
+    public override long UtcMs => right.UtcMs + Ahead;
+    public override void Sleep(TimeSpan time, WaitHandle wake) => right.Sleep(time, wake);
 }
 
 sealed class Steering : IMovementInputSource

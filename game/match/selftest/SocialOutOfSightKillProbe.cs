@@ -46,7 +46,7 @@ public sealed class SocialOutOfSightKillProbe : SocialAudit
 
     void Hunt(NetworkSocialMatch own)
     {
-        var (state, now) = (own.State, App.Clock.UtcMs);
+        var (state, now) = (own.State, App.MatchTime);
         report.eligible = true;
         if (state.StartedAtUnixMs > 0) report.match_started_at_unix_ms = state.StartedAtUnixMs;
         if (state.Phase == SocialPhase.GameOver)
@@ -70,7 +70,7 @@ public sealed class SocialOutOfSightKillProbe : SocialAudit
     void Ask(NetworkSocialMatch own, string target, long seenAt)
     {
         report.candidate_was_not_visible = true;
-        (report.requested_at_unix_ms, report.request_world_captured_at_unix_ms) = (App.Clock.UtcMs, seenAt);
+        (report.requested_at_unix_ms, report.request_world_captured_at_unix_ms) = (App.MatchTime, seenAt);
         var context = own.Context();
         (correlation, sentAt, report.attempts) = (context.CorrelationId, Now, 1);
         if (own.Submit(new SocialKillCommand { Context = context, TargetHobrinId = target }))
@@ -87,7 +87,7 @@ public sealed class SocialOutOfSightKillProbe : SocialAudit
     protected override void Hear(IMessage happened)
     {
         if (happened is not SocialActionResultEvent result || correlation.Length == 0 || result.CorrelationId != correlation) return;
-        report.received_at_unix_ms = App.Clock.UtcMs;
+        report.received_at_unix_ms = App.MatchTime;
         if (result.Accepted) report.accepted++;
         if (result is { Action: SocialAction.Kill, Accepted: false, Completed: false, ReasonCode: "target_unavailable" })
         {

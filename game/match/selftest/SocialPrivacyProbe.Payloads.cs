@@ -138,7 +138,7 @@ partial class SocialPrivacyProbe
             farSince = -1;
             return;
         }
-        if (farSince < 0) (farSince, farEnteredUnixMs) = (now, App.Clock.UtcMs);
+        if (farSince < 0) (farSince, farEnteredUnixMs) = (now, App.MatchTime);
         report.farSecuritySeconds += Math.Max(0, now - lastAudit);
         report.maxFarSecurityContinuousSeconds = Math.Max(report.maxFarSecurityContinuousSeconds, now - farSince);
     }

@@ -47,7 +47,7 @@ partial class SocialProtocolFaultProbe
         }
         var context = own.Context();
         if (stage == WrongMatch) context.MatchId = Guid.NewGuid().ToString("N");
-        if (stage == Expired) context.ExpiresAtUnixMs = App.Clock.UtcMs - 1000;
+        if (stage == Expired) context.ExpiresAtUnixMs = App.MatchTime - 1000;
         if (stage == StalePhase) context.PhaseRevision = own.State.PhaseRevision - 1;
         var kill = new SocialKillCommand { Context = context, TargetHobrinId = own.Self };
         if (stage == SelfTarget) selfKill = kill.Clone();

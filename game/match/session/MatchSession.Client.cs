@@ -38,6 +38,7 @@ partial class MatchSession
 
         if (!admission.resume) ForgetResume();
         Diagnostic("admission-received", $"host={DiagnosticHost(admission.host)} port={admission.port}");
+        App.ForgetMatchTime();
         RoomCode = admission.roomCode;
         MatchId = admission.lobbyId;
         GameMode = admission.gameMode == Social ? Social : Sandbox;

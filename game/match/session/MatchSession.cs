@@ -50,11 +50,14 @@ public sealed partial class MatchSession : Component
         network.SceneChanged += OnSceneChanged;
         network.LinkChanged += LogLink;
         network.LinkFailed += LogLinkFailure;
+        network.Messages.Register(TimeMessage, HearTime);
     }
 
     protected override void OnUpdate()
     {
-        if (registry is not null && network.IsServer) KeepSocialPlayers(registry);
+        if (!network.IsServer) return;
+        TellTime();
+        if (registry is not null) KeepSocialPlayers(registry);
     }
 
     protected override void OnDestroy()
@@ -71,6 +74,7 @@ public sealed partial class MatchSession : Component
     {
         if (!network.IsServer) { EnterMatch(client); return; }
         SetPace();
+        nextTime = 0;
         Arrived(client);
     }
 

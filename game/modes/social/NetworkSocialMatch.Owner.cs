@@ -56,7 +56,7 @@ partial class NetworkSocialMatch
         MatchId = State.MatchId,
         PhaseRevision = State.PhaseRevision,
         CorrelationId = Guid.NewGuid().ToString("N"),
-        ExpiresAtUnixMs = App.Clock.UtcMs + CommandLife,
+        ExpiresAtUnixMs = App.MatchTime + CommandLife,
         ConnectionGeneration = Own.ConnectionGeneration,
     };
 

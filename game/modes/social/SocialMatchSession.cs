@@ -28,7 +28,7 @@ public sealed partial class SocialMatchSession : Component, ISocialRules, ICommu
     public bool CanMove(string hobrin) => authority?.CanMove(hobrin) == true;
     public bool Solid(string hobrin) => authority is { } rules && rules.Assigned(hobrin) && rules.Life(hobrin) == SocialLife.Alive;
 
-    long Now => App.Clock.UtcMs;
+    long Now => App.MatchTime;
 
     /// The match that this program serves; none on clients.
     MatchSession? Served

@@ -24,7 +24,7 @@ partial class CooperativeClientUI
     bool IsTechnician => Self == owner.TaskState.TechnicianHobrinId;
 
     /// The sender's code, as long as it counts.
-    DiagnosticResultEvent? Secret => owner.PrivateDiagnostic is { } result && App.Clock.UtcMs < result.ExpiresAtUnixMs ? result : null;
+    DiagnosticResultEvent? Secret => owner.PrivateDiagnostic is { } result && App.MatchTime < result.ExpiresAtUnixMs ? result : null;
 
     void ShowChooser()
     {
@@ -99,7 +99,7 @@ partial class CooperativeClientUI
     {
         var text = "";
         foreach (var message in owner.Inbox)
-            if (message is { Sensitive: true, ChannelId: "direct" } && message.SenderHobrinId == sender && message.TaskId == task && App.Clock.UtcMs < message.ExpiresAtUnixMs && Ids.In(message.Text).Length > 0)
+            if (message is { Sensitive: true, ChannelId: "direct" } && message.SenderHobrinId == sender && message.TaskId == task && App.MatchTime < message.ExpiresAtUnixMs && Ids.In(message.Text).Length > 0)
                 text = message.Text;
         return text;
     }

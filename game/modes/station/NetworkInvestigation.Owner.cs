@@ -1,5 +1,6 @@
 using Google.Protobuf;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 
 namespace Pelmora.Modes.StationModes;
 
@@ -39,7 +40,7 @@ partial class NetworkInvestigation
 
     /// The own diagnostic or security evidence, while this player may see it. It is not to be changed.
     internal IMessage? Evidence =>
-        view.RecipientHobrinId != Self || App.Clock.UtcMs >= view.ExpiresAtUnixMs ? null
+        view.RecipientHobrinId != Self || App.MatchTime >= view.ExpiresAtUnixMs ? null
         : Role.Role == CrewRole.Engineer ? view.Diagnostic
         : Role.Role == CrewRole.Sheriff ? view.Security
         : null;

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 using Pelmora.Net;
 
 namespace Pelmora.Modes.StationModes;
@@ -36,7 +37,7 @@ public sealed partial class SignalConsole : Component
     {
         if (App.Scenes.First<Network>() is not { IsServer: true }) throw new InvalidOperationException("Only the game server can create station signals.");
         ReadyAt = now + StationSignalRules.StationCooldownSeconds;
-        return StationSignalRules.Create(kind, sourceHobrin, App.Clock.UtcMs, ++serverRevision);
+        return StationSignalRules.Create(kind, sourceHobrin, App.MatchTime, ++serverRevision);
     }
 
     /// What comes twice or late counts once.

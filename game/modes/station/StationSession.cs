@@ -22,7 +22,7 @@ public abstract class StationSession<TChannel> : Component where TChannel : NetC
     /// The channels of those people, by participant and in their order.
     protected OrderedDictionary<string, TChannel> Endpoints { get; private set; } = new(StringComparer.Ordinal);
 
-    protected long Now => App.Clock.UtcMs;
+    protected long Now => App.MatchTime;
 
     /// The match that this program serves; none on clients and in social matches.
     protected MatchSession? Served

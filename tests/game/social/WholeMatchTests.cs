@@ -54,6 +54,25 @@ public class WholeMatchTests
         IEnumerable<System.Numerics.Vector3> Places() => play.Players.Select(player => play.OnServer(player).SceneObject.Position).Distinct();
     }
 
+    /// One player's clock is wrong, and the server's is set in the middle of the match.
+    [Theory]
+    [InlineData(-30_000)]
+    [InlineData(3_600_000)]
+    public void WrongClocksHarmNoMatch(long by)
+    {
+        using var play = new SocialPlay(players: 3);
+        var client = play.Station.Client();
+        client.Machine.Ahead = by;
+        play.Players.Add(play.Station.Join(client, "Player D"));
+        play.Begin();
+        play.Server.Machine.Ahead = by;
+        play.Station.Seconds(2);
+        Assert.All(play.Players, player => Assert.NotEmpty(player.App.Do(SocialPlay.Of(player).CaptureWorld).Hobrins));
+        play.Place(new(0, -0.1f), client);
+        Assert.True(play.Do(client, context => new SocialCallMeetingCommand { Context = context }).Accepted);
+        play.Until(SocialPhase.Discussion);
+    }
+
     [Fact]
     public void SightSwitchedOffHidesEverybody()
     {
