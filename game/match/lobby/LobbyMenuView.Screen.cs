@@ -4,6 +4,7 @@ using Pelmora.Agents;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
+using Pelmora.Net;
 using Pelmora.Presentation;
 using Pelmora.Shell;
 
@@ -171,7 +172,7 @@ public sealed partial class LobbyMenuView
     void OpenMenu()
     {
         if (PelmoraUI.OpenModal("Expedition menu") is not { } card) return;
-        PelmoraUI.Text($"Room {ConnectedRoom} · {PlayerName}", "body", card);
+        PelmoraUI.Text($"Room {ConnectedRoom} · {NameAboard}", "body", card);
         PelmoraUI.Button("Settings", PelmoraUI.Settings, "", card);
         PelmoraUI.Button("How to play", PelmoraUI.Tutorial, "", card);
         PelmoraUI.Button("Leave room", () =>
@@ -210,12 +211,15 @@ public sealed partial class LobbyMenuView
         ListRooms(free);
     }
 
+    /// Whoever comes back keeps the name that he had, whatever the field says by now.
+    string NameAboard => SceneObject.Get<Network>()?.LocalPlayerObject?.SceneObject.Get<NetworkCharacter>() is { PlayerName.Length: > 0 } own ? own.PlayerName : PlayerName;
+
     void ShowBar()
     {
-        if (named != (ConnectedRoom, PlayerName))
+        if (named != (ConnectedRoom, NameAboard))
         {
-            named = (ConnectedRoom, PlayerName);
-            connected.Text = $"ROOM {ConnectedRoom}  ·  {PlayerName}";
+            named = (ConnectedRoom, NameAboard);
+            connected.Text = $"ROOM {ConnectedRoom}  ·  {named.Player}";
         }
         // Who lets an agent play reads it when he takes the character himself.
         if (tutorialOffered || PelmoraUI.TutorialWasSeen || App.Scenes.First<HobrinControlController>() is { Mode: HobrinControlMode.Runtime }) return;

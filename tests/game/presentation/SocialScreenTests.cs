@@ -14,6 +14,13 @@ public sealed class SocialScreenTests : IDisposable
     public void Dispose() => stage.Dispose();
 
     [Fact]
+    public void TheBarNamesThePlayerAsOthersSeeHim()
+    {
+        stage.Wait(0.1);
+        Assert.NotNull(stage.Find<Label>("ROOM K7Q2MD  ·  Ada"));
+    }
+
+    [Fact]
     public void WhatIsWrittenGoesToNobodyWhomTheWriterDidNotChoose()
     {
         stage.Peers.AllowedChannels.Add("direct");
