@@ -44,9 +44,10 @@ public sealed partial class SocialVisibilitySystem : Component
         if (client == 0 || client == about.OwnerClientId) return true;
         if (!ActiveAndEnabled || !PreNetworkHookInstalled || !Serves || ObserverPolicy is null || !IsConnected(client)) return false;
         try { return ObserverPolicy(client, about); }
-        catch (Exception)
+        catch (Exception error)
         {
-            PolicyFailures++;
+            // It would say so in every frame.
+            if (PolicyFailures++ == 0) App.Log.Exception(error);
             return false;
         }
     }

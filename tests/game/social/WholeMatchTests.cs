@@ -83,4 +83,14 @@ public class WholeMatchTests
         play.Station.Seconds(0.5);
         Assert.All(play.Players, player => Assert.Same(player.Own!.Object, Assert.Single(player.Network.Spawned)));
     }
+
+    [Fact]
+    public void AFaultThatHidesEverybodyIsLoggedOnce()
+    {
+        using var play = new SocialPlay().Begin();
+        play.Server.App.Do(() => play.Server.Network.SceneObject.Get<SocialVisibilitySystem>()!.ObserverPolicy = (_, _) => throw new InvalidOperationException("Nobody knows."));
+        play.Station.Seconds(0.5);
+        Assert.All(play.Players, player => Assert.Single(player.Network.Spawned));
+        Assert.Equal(2, play.Server.Log.Split("Nobody knows.").Length);
+    }
 }
