@@ -86,8 +86,8 @@ public sealed partial class HobrinControlController : Component
     protected override void OnWake()
     {
         Mode = string.Equals(App.Arguments.Value("--control-mode"), "hobrin", StringComparison.OrdinalIgnoreCase) ? HobrinControlMode.Runtime : HobrinControlMode.Human;
-        ReadSettings();
         StartReport();
+        ReadSettings();
         NetworkCharacter.LocalOwnerSpawned += Attach;
         StartRoutine(JoinByItself());
     }
@@ -111,7 +111,7 @@ public sealed partial class HobrinControlController : Component
 
     void ReadSettings()
     {
-        var arguments = App.Arguments;
+        var (arguments, reason) = (App.Arguments, "");
         if (float.TryParse(arguments.Value("--hobrin-command-timeout"), NumberStyles.Float, CultureInfo.InvariantCulture, out var timeout))
         {
             if (float.IsFinite(timeout)) commandTimeout = Math.Clamp(timeout, AgentInputSource.ShortestTimeout, AgentInputSource.LongestTimeout);
@@ -130,10 +130,12 @@ public sealed partial class HobrinControlController : Component
         {
             configurationError = "The HOBRIN Runtime endpoint is not a valid loopback HTTP address.";
         }
-        catch (ArgumentException)
+        catch (ArgumentException error)
         {
-            configurationError = NoRuntime;
+            (configurationError, reason) = (NoRuntime, " " + error.Message);
         }
+        // Without a window nobody sees the switch.
+        if (Mode == HobrinControlMode.Runtime && configurationError is not null) App.Log.Warning(configurationError + reason);
     }
 
     void Attach(NetworkCharacter character)

@@ -167,7 +167,8 @@ public class AgentControlTests
     public void ASettingThatIsWrongIsSaid(string message, params string[] arguments)
     {
         using var station = new Station(start: false);
-        var control = Control(station.Client(["--control-mode", "hobrin", .. arguments]));
-        Assert.Equal(("Connection unavailable", message), (control.DisplayState, control.DisplayDetail));
+        var client = station.Client(["--control-mode", "hobrin", .. arguments]);
+        Assert.Equal(("Connection unavailable", message), (Control(client).DisplayState, Control(client).DisplayDetail));
+        Assert.Contains(message, client.Log);
     }
 }
