@@ -115,7 +115,7 @@ static class Agents
 
         public string Room()
         {
-            using var made = web.PostAsJsonAsync("/api/v1/lobbies", new { displayName = "Bench", gameVersion = "0.10.0", protocolVersion = "4", gameMode = MatchSession.Sandbox, maxPlayers = 4 }).Result;
+            using var made = web.PostAsJsonAsync("/api/v1/lobbies", new { displayName = "Bench", gameVersion = Station.Version, protocolVersion = Station.Protocol, gameMode = MatchSession.Sandbox, maxPlayers = 4 }).Result;
             return made.EnsureSuccessStatusCode().Content.ReadFromJsonAsync<JsonElement>().Result.GetProperty("roomCode").GetString()!;
         }
 

@@ -4,7 +4,7 @@ namespace Pelmora.Match;
 public sealed class LobbyClientSettings
 {
     public string apiBaseUrl = "http://127.0.0.1:5080";
-    public string gameVersion = "0.10.0";
+    public string gameVersion = typeof(LobbyClientSettings).Assembly.GetName().Version!.ToString(3);
     public string protocolVersion = "4";
 
     /// For every match but a social one.

@@ -48,7 +48,7 @@ public class AgentControlTests
         using var _ = play;
         Until(play.Station, () => Connected(player) && agents[0].See<SocialOwnStateObservation>("pelmora.social-own-state") is not null);
         var agent = agents[0];
-        Assert.Equal(37, agent.Manifest!.Capabilities.Count);
+        Assert.Equal((37, Station.Version), (agent.Manifest!.Capabilities.Count, agent.Manifest.GameVersion));
         Assert.False(SocialPlay.Of(player).Human);
         Assert.Equal(["hobrin.standard.communication.peers", "hobrin.standard.motion2d", "hobrin.standard.transform2d", "pelmora.room-membership",
             "pelmora.social-emergency", "pelmora.social-match", "pelmora.social-meeting", "pelmora.social-own-state", "pelmora.social-postgame",
