@@ -9,6 +9,8 @@ static class Spectator
     public const string Path = "/internal/observers/";
 
     const string BridgeToken = "HOBRIN_BRIDGE_TOKEN";
+    const int Termination = 15;
+    static readonly TimeSpan Patience = TimeSpan.FromSeconds(5);
 
     /// Gives the exit code of the spectator's game.
     public static async Task<int> Watch(Settings settings, string room)
@@ -26,12 +28,19 @@ static class Spectator
                     [BridgeToken] = Environment.GetEnvironmentVariable(BridgeToken) is { Length: > 0 } own ? own : RandomNumberGenerator.GetHexString(64, lowercase: true),
                 }, redirect: false);
             // Ctrl+C reaches the game, too; a termination signal only this program.
+            using var late = new CancellationTokenSource();
             using var ending = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal =>
             {
                 signal.Cancel = true;
-                game.Kill();
+                if (!OperatingSystem.IsWindows()) _ = Signal(game.Id, Termination);
+                late.CancelAfter(Patience);
             });
-            await game.WaitForExitAsync();
+            try { await game.WaitForExitAsync(late.Token); }
+            catch (OperationCanceledException)
+            {
+                game.Kill();
+                await game.WaitForExitAsync();
+            }
             return game.ExitCode;
         }
         catch (InvalidOperationException refusal)
@@ -40,4 +49,7 @@ static class Spectator
             return 1;
         }
     }
+
+    [DllImport("libc", EntryPoint = "kill")]
+    static extern int Signal(int process, int signal);
 }

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Hobrin;
 
 namespace Pelmora.Local;
@@ -38,11 +39,26 @@ public sealed class SpectatorTests : IDisposable
         Assert.Empty(folder.GetFiles("told"));
     }
 
+    [Fact]
+    public async Task TerminationIsPassedOnToTheGame()
+    {
+        if (OperatingSystem.IsWindows()) return;
+        await using var platform = Platform.With(FakeServer.Serve);
+        var command = Command(platform, "trap 'exit 6' TERM\nfor i in $(seq 100); do sleep 0.1; done");
+        using var watching = Process.Start(Path.Combine(Path.GetDirectoryName(PlayTests.Game)!, "local", "pelmora-local"),
+            ["--watch", await platform.Open("SocialDeduction"), "--port", command.Port.ToString(), "--game", command.Game]);
+        while (!File.Exists(Path.Combine(folder.FullName, "told"))) await Task.Delay(10);
+        await Task.Delay(1000);
+        using var end = Process.Start("kill", [watching.Id.ToString()]);
+        await watching.WaitForExitAsync().WaitAsync(TimeSpan.FromSeconds(20));
+        Assert.Equal(6, watching.ExitCode);
+    }
+
     /// The game is a script that notes what it is given.
-    Settings Command(Platform platform)
+    Settings Command(Platform platform, string end = "exit 5")
     {
         var game = Path.Combine(folder.FullName, "game");
-        File.WriteAllText(game, $"#!/bin/sh\nprintf '%s\\n' \"$*\" \"$HOBRIN_OBSERVER_TICKET\" \"$HOBRIN_BRIDGE_TOKEN\" > '{folder.FullName}/told'\nexit 5\n");
+        File.WriteAllText(game, $"#!/bin/sh\nprintf '%s\\n' \"$*\" \"$HOBRIN_OBSERVER_TICKET\" \"$HOBRIN_BRIDGE_TOKEN\" > '{folder.FullName}/told'\n{end}\n");
         if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(game, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
         return new() { Port = new Uri(platform.Address).Port, Game = game, GameOptions = ["--data", "x"] };
     }
