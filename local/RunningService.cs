@@ -8,12 +8,29 @@ sealed class RunningService(int port)
 {
     static readonly JsonSerializerOptions whole = new(JsonSerializerDefaults.Web) { RespectNullableAnnotations = true, RespectRequiredConstructorParameters = true };
 
+    /// Other builds may serve at the first of these.
+    const int Ports = 10;
+
+    /// The service at the port that somebody has named, or else the one that came with this program.
+    public static async Task<RunningService> Find(int? named, int first = Settings.UsualPort)
+    {
+        if (named is { } port) return new(port);
+        using var web = Web(TimeSpan.FromSeconds(2));
+        for (port = first; port < first + Ports; port++)
+        {
+            var service = new RunningService(port);
+            try { if (await web.GetFromJsonAsync<About>($"{service.Address}/about?build={About.Us.Build}") == About.Us) return service; }
+            catch (Exception error) when (error is HttpRequestException or OperationCanceledException or JsonException) { }
+        }
+        return new(first);
+    }
+
     public string Address { get; } = $"http://{Lobby.Host}:{port.ToString(CultureInfo.InvariantCulture)}";
 
     /// An operation error tells a person why there is no answer.
     public async Task<T> Ask<T>(HttpMethod method, string path, string room)
     {
-        using var web = new HttpClient(new SocketsHttpHandler { UseProxy = false, AllowAutoRedirect = false }) { Timeout = TimeSpan.FromSeconds(10) };
+        using var web = Web(TimeSpan.FromSeconds(10));
         try
         {
             using var answer = await web.SendAsync(new(method, Address + path + Uri.EscapeDataString(room)));
@@ -25,4 +42,6 @@ sealed class RunningService(int port)
             throw new InvalidOperationException($"No lobby service answers at {Address}.", error);
         }
     }
+
+    static HttpClient Web(TimeSpan limit) => new(new SocketsHttpHandler { UseProxy = false, AllowAutoRedirect = false }) { Timeout = limit };
 }

@@ -12,13 +12,16 @@ public sealed record Settings
             opens the match in room CODE for a spectator
         pelmora-local --crew CODE [--port N] [--game FILE] [-- OPTIONS]
             brings three software agents into the social match in room CODE: with them one person can play
+        Without --port these two ask the service that came with this program.
         With --log the service writes to FILE and doesn't end with its terminal.
         With HOBRIN_BRIDGE_TOKEN set, software agents are served, too: [--agent NAME] [--agent-port N]
         What follows "--" is handed to every program that is started.
         """;
 
+    public const int UsualPort = 5080;
+
     /// 0 takes any free port.
-    public int Port { get; init; } = 5080;
+    public int? Port { get; init; }
 
     /// Match servers at once.
     public int Servers { get; init; } = 4;

@@ -15,7 +15,7 @@ static class Spectator
     /// Gives the exit code of the spectator's game.
     public static async Task<int> Watch(Settings settings, string room)
     {
-        var service = new RunningService(settings.Port);
+        var service = await RunningService.Find(settings.Port);
         try
         {
             var ticket = await service.Ask<ObserverInfo>(HttpMethod.Post, Path, room);

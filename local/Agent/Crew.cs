@@ -16,7 +16,7 @@ static class Crew
     /// Gives an exit code: 0 when all of them have played.
     public static async Task<int> Join(Settings settings, string room)
     {
-        var service = new RunningService(settings.Port);
+        var service = await RunningService.Find(settings.Port);
         try
         {
             var crew = await service.Ask<CrewInfo>(HttpMethod.Post, Path, room);

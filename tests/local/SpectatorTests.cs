@@ -46,12 +46,19 @@ public sealed class SpectatorTests : IDisposable
         await using var platform = Platform.With(FakeServer.Serve);
         var command = Command(platform, "trap 'exit 6' TERM\nfor i in $(seq 100); do sleep 0.1; done");
         using var watching = Process.Start(Path.Combine(Path.GetDirectoryName(PlayTests.Game)!, "local", "pelmora-local"),
-            ["--watch", await platform.Open("SocialDeduction"), "--port", command.Port.ToString(), "--game", command.Game]);
+            ["--watch", await platform.Open("SocialDeduction"), "--port", command.Port.ToString()!, "--game", command.Game]);
         while (!File.Exists(Path.Combine(folder.FullName, "told"))) await Task.Delay(10);
         await Task.Delay(1000);
         using var end = Process.Start("kill", [watching.Id.ToString()]);
         await watching.WaitForExitAsync().WaitAsync(TimeSpan.FromSeconds(20));
         Assert.Equal(6, watching.ExitCode);
+    }
+
+    [Fact]
+    public async Task WithoutAPortTheOwnServiceIsFound()
+    {
+        await using var platform = Platform.With(FakeServer.Serve);
+        Assert.Equal(platform.Address, (await RunningService.Find(null, new Uri(platform.Address).Port - 3)).Address);
     }
 
     /// The game is a script that notes what it is given.

@@ -75,8 +75,7 @@ public sealed partial class MultiplayerProbe : Component
         var view = SceneObject.Get<LobbyMenuView>()!;
         (view.PlayerName, view.DirectRoomCode) = (test.PlayerName, test.RoomCode);
         yield return Wait.Seconds(0.5);
-        if (test.RelayPort < 1) SceneObject.Get<LobbyMenuController>()!.JoinRoom(test.RoomCode);
-        else yield return StartRoutine(new LobbyApiClient(session.ClientSettings).Join(test.RoomCode, test.PlayerName, admission =>
+        if (test.RelayPort > 0) yield return StartRoutine(new LobbyApiClient(session.ClientSettings).Join(test.RoomCode, test.PlayerName, admission =>
         {
             (admission.host, admission.port) = ("127.0.0.1", test.RelayPort);
             session.Connect(admission);
@@ -92,6 +91,8 @@ public sealed partial class MultiplayerProbe : Component
                 WriteReport(test.OutputPath);
                 yield break;
             }
+            // At first the game may still be looking for its own service.
+            if (test.RelayPort < 1 && !session.IsConnected) SceneObject.Get<LobbyMenuController>()!.JoinRoom(test.RoomCode);
             yield return Wait.Seconds(PollSeconds);
         }
         yield return Wait.Seconds(1);
