@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Collision;
 using Pelmora.Engine.Input;
@@ -17,6 +18,10 @@ public sealed partial class SocialClientUI : Component
 {
     const int MostListed = 6;
 
+    /// How long a new role stands large in the middle, and which share of that time it needs to go to its place.
+    const double RoleMs = 3300;
+    const float RoleLeaves = 0.12f;
+
     /// All that the texts depend on. It changes with the news and once a second, not in every frame.
     readonly record struct Moment(SocialMatchStateObservation State, SocialOwnStateObservation Own, SocialEmergencyStateObservation Emergency,
         SocialWaitingPlayersObservation Waiting, bool Human, long Left, long Cooldown, long Air);
@@ -28,12 +33,12 @@ public sealed partial class SocialClientUI : Component
     Element[] parts = [];
     Element? hud;
     Element toolbar = null!, taskTrack = null!, taskFill = null!, waiting = null!, actionSheet = null!, chatSheet = null!, meeting = null!, result = null!, death = null!;
-    Label title = null!, assignment = null!, progress = null!, countdown = null!, cooldown = null!, inactiveHeading = null!, inactiveBody = null!;
+    Label title = null!, assignment = null!, progress = null!, countdown = null!, cooldown = null!, inactiveHeading = null!, inactiveBody = null!, role = null!;
     Button ready = null!, actionsButton = null!, messages = null!;
     CommunicationPanel chat = null!;
     SocialViewModel vm;
     Moment? shown;
-    bool detailsOpen, chatOpen, debriefing;
+    bool detailsOpen, chatOpen, debriefing, boarded;
     int shownUnread;
 
     /// Whoever opens a sheet by key goes on by key: this part of it gets the focus as soon as it is there.
@@ -130,6 +135,10 @@ public sealed partial class SocialClientUI : Component
         messages = PelmoraUI.Button("T · Chat", () => (detailsOpen, chatOpen) = (false, !chatOpen), "", toolbar);
         PelmoraUI.Button("Rules", ShowRules, "quiet", toolbar);
 
+        role = PelmoraUI.Text("", "social-hud-assignment social-role", layer);
+        role.Picking = false;
+        PelmoraUI.Show(role, false);
+
         BuildActions(screens);
         chatSheet = PelmoraUI.Panel("Communications", "action-sheet", screens);
         chat = new(communication, chatSheet, socialMode: true);
@@ -141,7 +150,7 @@ public sealed partial class SocialClientUI : Component
         inactiveBody = PelmoraUI.Text("", "body", death);
         PelmoraUI.Button("Return to rooms", Leave, "quiet", death);
 
-        parts = [hud, toolbar, actionSheet, chatSheet, meeting, result, death];
+        parts = [hud, toolbar, role, actionSheet, chatSheet, meeting, result, death];
         (shown, shownUnread, renderedWaiting, renderedMeeting, summarySignature, actionSignature) = (null, 0, null, null, "", null);
         owner.PermittedEvent += OnEvent;
         PelmoraUI.EscapeRequested += CloseSheets;
@@ -150,6 +159,13 @@ public sealed partial class SocialClientUI : Component
     /// What begins or ends with a phase, a meeting or the own life.
     void FollowChanges()
     {
+        boarded |= vm.Phase == SocialPhase.WaitingForPlayers;
+        if (boarded && vm is { Human: true, Alive: true } && owner.Own.Assigned)
+        {
+            boarded = false;
+            PelmoraUI.Toast("");
+            ShowRole();
+        }
         if (owner.Own.Life != shownLife)
         {
             shownLife = owner.Own.Life;
@@ -170,6 +186,23 @@ public sealed partial class SocialClientUI : Component
             PelmoraUI.CloseModal();
             PelmoraUI.Toast("");
         }
+    }
+
+    /// Whoever has just got a role reads it where the eyes are, below the own figure. Then it goes to its place in the corner.
+    void ShowRole()
+    {
+        role.Text = vm.Assignment;
+        role.Classes.Set("impostor", owner.Own.Alignment == SocialAlignment.Impostor);
+        (role.Style.TranslateX, role.Style.TranslateY) = (0, 0);
+        role.Animate(RoleMs, share =>
+        {
+            PelmoraUI.Show(role, share < 1 && vm is { Meeting: false, Terminal: false, Alive: true, Human: true });
+            if (PelmoraUI.ReducedMotion) return;
+            var way = Math.Max(0, 1 - (1 - share) / RoleLeaves);
+            role.Style.Opacity = Math.Min(share * 16, 1 - way * way);
+            var (from, to) = (role.WorldRect.Center - new Vector2(role.Style.TranslateX, role.Style.TranslateY), assignment.WorldRect.Center);
+            (role.Style.TranslateX, role.Style.TranslateY) = ((to.X - from.X) * way * way, (to.Y - from.Y) * way * way);
+        });
     }
 
     Moment MomentAt(long now) => new(owner.State, owner.Own, owner.Emergency, owner.Waiting, owner.Human,
@@ -225,7 +258,7 @@ public sealed partial class SocialClientUI : Component
         if (owner.LastAction == feedbackSignature) return;
         feedbackSignature = owner.LastAction;
         // Who can do nothing more has a panel in that place.
-        if (vm is { Human: true, Alive: true, Terminal: false } && feedbackSignature.Length > 0) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
+        if (vm is { Human: true, Alive: true, Terminal: false } && feedbackSignature.Length > 0 && (boarding || feedbackSignature != "ready_updated")) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
     }
 
     /// Whose fall decided the match is seen falling; then the result covers the room slowly. A ballot makes way for it at once.
