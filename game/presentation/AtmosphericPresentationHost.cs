@@ -27,6 +27,7 @@ public sealed class AtmosphericPresentationHost : Component
         made.Add<AtmosphericPresentationHost>();
         made.Add<SocialKillPresentation>();
         made.Add<StationAtmosphere2D>();
+        scene.Create("Eyepiece").Add<Eyepiece>();
     }
 
     /// Whoever comes into sight is made anew each time, and has to be dressed before the first picture.
