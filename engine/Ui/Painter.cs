@@ -57,8 +57,20 @@ public sealed class Painter : IDisposable
     /// A picture stretched over an area; the tint is multiplied with it.
     public void Image(Sprite image, Rect area, Color tint)
     {
-        var source = new SKRect(image.Rect.X, image.Texture.Height - image.Rect.EndY, image.Rect.EndX, image.Texture.Height - image.Rect.Y);
         using var filter = SKColorFilter.CreateBlendMode(UiPainter.Of(tint), SKBlendMode.Modulate);
+        Image(image, area, filter);
+    }
+
+    /// The form of a picture in one colour, without its soft shadow.
+    public void Silhouette(Sprite image, Rect area, Color color)
+    {
+        using var filter = SKColorFilter.CreateColorMatrix([0, 0, 0, 0, color.Red, 0, 0, 0, 0, color.Green, 0, 0, 0, 0, color.Blue, 0, 0, 0, 4, -3]);
+        Image(image, area, filter);
+    }
+
+    void Image(Sprite image, Rect area, SKColorFilter filter)
+    {
+        var source = new SKRect(image.Rect.X, image.Texture.Height - image.Rect.EndY, image.Rect.EndX, image.Texture.Height - image.Rect.Y);
         var fill = Fill(Color.White);
         fill.ColorFilter = filter;
         canvas.DrawImage(image.Texture.Image, source, new SKRect(area.X, area.Y, area.EndX, area.EndY), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear), fill);

@@ -19,22 +19,35 @@ static class CrewPortrait
 
     static readonly Color shadow = new Color32(64, 114, 102, 180);
 
+    /// Rims: who the viewer is, and who was an impostor.
+    public static readonly Color Self = new Color32(241, 231, 211), Ember = new Color32(224, 105, 74);
+
+    /// How wide a rim is, and out of how many figures it is laid.
+    const float Rim = 2;
+    const int RimSteps = 12;
+
     /// Paints the figure at the left edge of an element, as high as its content: a shadow, if the player never met that person.
     /// Who has left is not there.
-    public static void Show(Element element, string id, SocialLife life)
+    public static void Show(Element element, string id, SocialLife life, Color? rim = null)
     {
         if (life is SocialLife.Ejected or SocialLife.Disconnected) return;
         int? dress = SocialAvatarArt.TryCosmetic(id, out var index) ? index : null;
-        element.Paint = painter => Draw(painter, dress, life == SocialLife.Dead, painter.Height);
+        element.Paint = painter => Draw(painter, dress, life == SocialLife.Dead, painter.Height, rim);
     }
 
-    static void Draw(Painter painter, int? dress, bool lies, float height)
+    static void Draw(Painter painter, int? dress, bool lies, float height, Color? rim)
     {
         if (AtmosphericArtCatalog.Load() is not { } art) return;
         var (painted, cloth) = art.Portrait(lies ? "Lying" : "Standing");
         var scale = height / painted.Rect.Height * (lies ? Smaller : 1);
         var size = new Vector2(painted.Rect.Width, painted.Rect.Height) * scale;
         var area = new Rect((Slot * height - size.X) / 2, height - size.Y, size.X, size.Y);
+        if (rim is { } color)
+            for (var i = 0; i < RimSteps; i++)
+            {
+                var (sine, cosine) = MathF.SinCos(MathF.Tau * i / RimSteps);
+                painter.Silhouette(painted, area with { X = area.X + Rim * cosine, Y = area.Y + Rim * sine }, color);
+            }
         painter.Image(painted, area, dress is null ? shadow : Color.White);
         if (dress is not { } index) return;
         painter.Image(cloth, area, SocialAvatarArt.Fabric(index));

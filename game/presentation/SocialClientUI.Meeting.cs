@@ -1,4 +1,5 @@
 using Google.Protobuf;
+using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Shell;
@@ -178,6 +179,10 @@ public sealed partial class SocialClientUI
         var decided = summary.WinningSide != SocialAlignment.Unspecified;
         PelmoraUI.Text(decided ? summary.WinningSide + " victory" : "Expedition ended · no winner", "title", result);
         PelmoraUI.Text($"{SocialReasons.Text(summary.WinReason)} · {summary.DurationMs / 1000}s", "muted", result);
+        var winners = PelmoraUI.Element("winners", result);
+        foreach (var player in summary.Players)
+            if (player.TeamWon) CrewPortrait.Show(PelmoraUI.Element("winner", winners), player.HobrinId, SocialLife.Alive, player.Alignment == SocialAlignment.Impostor ? CrewPortrait.Ember : null);
+        PelmoraUI.Show(winners, winners.Children.Count > 0);
         var players = new ScrollView("grow");
         result.Add(players);
         foreach (var player in summary.Players)
