@@ -98,16 +98,16 @@ public sealed partial class SocialClientUI
             if (thing.Kind == "meeting") Act("Call meeting · console", "", thing.EntityId, () => new SocialCallMeetingCommand { Context = owner.Context() });
             else if (thing.Kind != "life-support") continue;
             else if (emergency.Active && own.Alignment == SocialAlignment.Crew)
-                Act("Repair life support", "primary", "", () => new SocialRepairEmergencyCommand { Context = owner.Context(), EmergencyId = owner.Emergency.EmergencyId });
+                Act("Repair life support", "primary", "", () => new SocialRepairEmergencyCommand { Context = owner.Context(), EmergencyId = owner.Emergency.EmergencyId }).Enabled = !working;
             else if (!emergency.Active && own.Alignment == SocialAlignment.Impostor)
-                Act("Sabotage life support", "danger", "", () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = thing.EntityId });
+                Act("Sabotage life support", "danger", "", () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = thing.EntityId }).Enabled = !working;
         foreach (var body in world.Bodies)
             Act("Report body · " + body.VictimDisplayName, "danger", "report " + body.BodyId,
                 () => new SocialReportBodyCommand { Context = owner.Context(), BodyId = body.BodyId }).Enabled = Near(body);
         if (own.Alignment == SocialAlignment.Impostor)
             foreach (var other in world.Hobrins)
                 Act("Eliminate nearby · " + other.DisplayName, "danger", "eliminate " + other.HobrinId,
-                    () => new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId }).Enabled = Near(other) && canKill;
+                    () => new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId }).Enabled = Near(other) && canKill && !working;
         if (!working) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
     }
 
