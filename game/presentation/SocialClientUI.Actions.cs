@@ -17,6 +17,10 @@ public sealed partial class SocialClientUI
     bool renderedSettled;
     int? actionSignature;
 
+    /// Until then nothing stands where "Eliminate" was pressed: a second click must not report the body.
+    const long HandsOffMs = 1000;
+    long handsOffUntil;
+
     void BuildActions(Element screens)
     {
         actionSheet = PelmoraUI.Panel("Tasks & nearby actions", "action-sheet", screens);
@@ -60,15 +64,15 @@ public sealed partial class SocialClientUI
 
     void RenderActions(long now)
     {
-        var (world, canKill) = (owner.CaptureWorld(), now >= owner.Own.KillReadyAtUnixMs);
-        var signature = SignatureOf(world, canKill);
+        var (world, canKill, handsOff) = (owner.CaptureWorld(), now >= owner.Own.KillReadyAtUnixMs, now < handsOffUntil);
+        var signature = SignatureOf(world, canKill, handsOff);
         if (signature == actionSignature) return;
         actionSignature = signature;
-        actionList.Refill(() => ListActions(world, canKill));
+        actionList.Refill(() => ListActions(world, canKill, handsOff));
     }
 
     /// All that the list depends on: what is there, what of it is within reach, and what the character is doing.
-    int SignatureOf(SocialVisibleWorldObservation world, bool canKill)
+    int SignatureOf(SocialVisibleWorldObservation world, bool canKill, bool handsOff)
     {
         var all = new HashCode();
         all.Add(owner.Tasks.ServerRevision);
@@ -76,6 +80,7 @@ public sealed partial class SocialClientUI
         all.Add(owner.Emergency.ServerRevision);
         all.Add(owner.ActiveWorkId);
         all.Add(canKill);
+        all.Add(handsOff);
         for (var i = 0; i < world.Interactables.Count; i++) Add(world.Interactables[i].EntityId, Near(world.Interactables[i]));
         for (var i = 0; i < world.Bodies.Count; i++) Add(world.Bodies[i].BodyId, Near(world.Bodies[i]));
         for (var i = 0; i < world.Hobrins.Count; i++) Add(world.Hobrins[i].HobrinId, Near(world.Hobrins[i]));
@@ -88,7 +93,7 @@ public sealed partial class SocialClientUI
         }
     }
 
-    void ListActions(SocialVisibleWorldObservation world, bool canKill)
+    void ListActions(SocialVisibleWorldObservation world, bool canKill, bool handsOff)
     {
         var (own, emergency) = (owner.Own, owner.Emergency);
 
@@ -102,12 +107,15 @@ public sealed partial class SocialClientUI
             else if (!emergency.Active && own.Alignment == SocialAlignment.Impostor)
                 Act("Sabotage life support", "danger", "", () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = thing.EntityId }).Enabled = !working;
         foreach (var body in world.Bodies)
-            Act("Report body · " + body.VictimDisplayName, "danger", "report " + body.BodyId,
-                () => new SocialReportBodyCommand { Context = owner.Context(), BodyId = body.BodyId }).Enabled = Near(body);
+            Act("Report body · " + body.VictimDisplayName, handsOff ? "danger held" : "danger", "report " + body.BodyId,
+                () => new SocialReportBodyCommand { Context = owner.Context(), BodyId = body.BodyId }).Enabled = Near(body) && !handsOff;
         if (own.Alignment == SocialAlignment.Impostor)
             foreach (var other in world.Hobrins)
-                Act("Eliminate nearby · " + other.DisplayName, "danger", "eliminate " + other.HobrinId,
-                    () => new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId }).Enabled = Near(other) && canKill && !working;
+                Act("Eliminate nearby · " + other.DisplayName, "danger", "eliminate " + other.HobrinId, () =>
+                {
+                    handsOffUntil = Now + HandsOffMs;
+                    return new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId };
+                }).Enabled = Near(other) && canKill && !working;
         if (!working) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
     }
 
