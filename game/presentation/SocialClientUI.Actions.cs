@@ -44,22 +44,35 @@ public sealed partial class SocialClientUI
         for (var i = 0; i < bodies.Count; i++)
             if (Near(bodies[i])) return true;
         for (var i = 0; i < things.Count; i++)
-            if (Near(things[i]) && Offers(things[i])) return true;
+            if (Offers(things[i])) return true;
         if (owner.Own.Alignment != SocialAlignment.Impostor || owner.Own.KillReadyAtUnixMs > Now) return false;
         var others = owner.World.Hobrins;
         for (var i = 0; i < others.Count; i++)
             if (Near(others[i])) return true;
         return false;
+    }
 
-        bool Offers(SocialVisibleInteractable thing)
-        {
-            if (thing.Kind == "meeting") return true;
-            if (thing.Kind == "life-support") return owner.Emergency.Active == (owner.Own.Alignment == SocialAlignment.Crew);
-            var tasks = owner.Tasks.Tasks;
-            for (var i = 0; i < tasks.Count; i++)
-                if (!tasks[i].Completed && tasks[i].TerminalEntityId == thing.EntityId) return true;
-            return false;
-        }
+    /// Whether the player himself can do something at that terminal now.
+    public bool OffersAt(string terminal)
+    {
+        if (hud is null || vm is not { Phase: SocialPhase.Exploration, Alive: true, Human: true }) return false;
+        var things = owner.World.Interactables;
+        for (var i = 0; i < things.Count; i++)
+            if (things[i].EntityId == terminal) return Offers(things[i]);
+        return false;
+    }
+
+    public bool Works => owner.ActiveWorkId.Length > 0;
+
+    bool Offers(SocialVisibleInteractable thing)
+    {
+        if (!Near(thing)) return false;
+        if (thing.Kind == "meeting") return true;
+        if (thing.Kind == "life-support") return owner.Emergency.Active == (owner.Own.Alignment == SocialAlignment.Crew);
+        var tasks = owner.Tasks.Tasks;
+        for (var i = 0; i < tasks.Count; i++)
+            if (!tasks[i].Completed && tasks[i].TerminalEntityId == thing.EntityId) return true;
+        return false;
     }
 
     void RenderActions(long now)
