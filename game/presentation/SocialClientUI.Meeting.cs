@@ -103,9 +103,10 @@ public sealed partial class SocialClientUI
         foreach (var participant in seen.Participants)
         {
             var (id, name, living) = (participant.HobrinId, participant.DisplayName, participant.Life == SocialLife.Alive);
+            Color? rim = id == owner.Own.HobrinId ? CrewPortrait.Self : null;
             var row = PelmoraUI.Element("participant row", rosterScroll);
             row.Classes.Set("gone", !living);
-            CrewPortrait.Show(row, id, participant.Life);
+            CrewPortrait.Show(row, id, participant.Life, rim);
             AddCrewMark(row, id);
             var lines = PelmoraUI.Element("grow", row);
             PelmoraUI.Text(name, "body", lines).Tooltip = name;
@@ -114,7 +115,7 @@ public sealed partial class SocialClientUI
 
             var button = PelmoraUI.Button("", () => selection = id, "candidate", candidateGrid);
             (button.Name, button.Tooltip, button.Enabled) = (id, name, canVote && living);
-            CrewPortrait.Show(button, id, participant.Life);
+            CrewPortrait.Show(button, id, participant.Life, rim);
             AddCrewMark(button, id);
             lines = PelmoraUI.Element("grow", button);
             PelmoraUI.Text(name, "ballot-name", lines).Picking = false;
