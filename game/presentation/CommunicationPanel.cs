@@ -45,7 +45,7 @@ sealed class CommunicationPanel : IDisposable
     string chosen = "";
     CommunicationPeersObservation? peersSeen;
     bool visible, human, stale = true;
-    long receivedSeen, nextEnd;
+    long receivedSeen, nextEnd, earlier;
     int bytesShown = -1;
 
     public CommunicationPanel(NetworkCooperation endpoint, Element parent, bool socialMode)
@@ -90,6 +90,13 @@ sealed class CommunicationPanel : IDisposable
 
     /// Messages that came while nobody saw the panel.
     public int Unread { get; private set; }
+
+    /// Another talk begins: what was said before steps back.
+    public void BeginTalk()
+    {
+        earlier = owner.Inbox.Select(each => each.ServerUnixMs).Concat(sent.Select(each => each.AcceptedAt)).DefaultIfEmpty(0).Max();
+        (signature, stale) = ("", true);
+    }
 
     public void Tick(bool isVisible, bool isHuman)
     {
@@ -170,13 +177,16 @@ sealed class CommunicationPanel : IDisposable
 
     void ListMessages(List<Row> rows)
     {
-        foreach (var (received, own, _, _, _) in rows)
+        foreach (var (received, own, at, _, _) in rows)
         {
             var message = PelmoraUI.Element(own is null ? "message" : "message own", log);
-            if (SocialAvatarArt.TryCosmetic(received?.SenderHobrinId ?? owner.Self, out var index))
+            var past = at <= earlier && own is not { AcceptedAt: 0 };
+            message.Classes.Set("past", past);
+            if (social)
             {
+                int? dress = SocialAvatarArt.TryCosmetic(received?.SenderHobrinId ?? owner.Self, out var index) ? index : null;
                 message.Classes.Add("portrayed");
-                message.Paint = painter => CrewPortrait.DrawBust(painter, index, BustHeight);
+                message.Paint = painter => CrewPortrait.DrawBust(painter, dress, BustHeight, past);
             }
             // Who only watches an agent play reads neither its own words nor what was meant for it alone.
             var (head, text) = own is not null

@@ -59,15 +59,16 @@ static class CrewPortrait
         painter.Image(sign, new(middle.X - side / 2, middle.Y - side / 2, side, side), Color.White);
     }
 
-    /// Head and hat alone, for small places.
-    public static void DrawBust(Painter painter, int index, float height)
+    /// Head and hat alone, for small places: a shadow, if the player never met that person. What is long past is drawn faintly.
+    public static void DrawBust(Painter painter, int? dress, float height, bool faint)
     {
         if (AtmosphericArtCatalog.Load() is not { } art) return;
         var (painted, cloth) = art.Portrait("Standing");
         var whole = painted.Rect;
         var upper = new Rect(whole.X + whole.Width * (1 - Brim) / 2, whole.Y + whole.Height * (1 - Shoulders), whole.Width * Brim, whole.Height * Shoulders);
         var area = new Rect(0, 0, upper.Width * height / upper.Height, height);
-        painter.Image(new(painted.Texture, upper, default), area, Color.White);
-        painter.Image(new(cloth.Texture, upper, default), area, SocialAvatarArt.Fabric(index));
+        var strength = faint ? 0.45f : 1;
+        painter.Image(new(painted.Texture, upper, default), area, dress is null ? shadow : Color.White.WithAlpha(strength));
+        if (dress is { } index) painter.Image(new(cloth.Texture, upper, default), area, SocialAvatarArt.Fabric(index).WithAlpha(strength));
     }
 }

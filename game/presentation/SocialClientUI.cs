@@ -175,6 +175,7 @@ public sealed partial class SocialClientUI : Component
         {
             (shownPhase, actionSignature, renderedMeeting, meetingChat) = (vm.Phase, null, null, vm.Phase == SocialPhase.Discussion);
             if (vm.Meeting || vm.Terminal || !vm.Alive) PutAside();
+            if (vm.Phase == SocialPhase.Discussion) chat.BeginTalk();
             if (!vm.Terminal) SettleIn(vm.Meeting ? meeting : hud!);
         }
         if (owner.Meeting.MeetingId != shownMeeting)
