@@ -22,7 +22,7 @@ public sealed class AtmosphericPresentationHost : Component
         if (scene.Name != MatchSession.Social || scene.App.Batch || !scene.App.HasGraphics) return;
         foreach (var root in scene.Roots)
             if (root.Get<AtmosphericPresentationHost>() is not null) return;
-        SocialAvatarArt.ClearCosmetics();
+        SocialAvatarArt.EnterMatch(scene.App.Scenes.First<MatchSession>()?.MatchId ?? "");
         var made = scene.Create("Atmospheric Client Presentation");
         made.Add<AtmosphericPresentationHost>();
         made.Add<SocialKillPresentation>();

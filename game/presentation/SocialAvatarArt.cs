@@ -17,7 +17,11 @@ public sealed class SocialAvatarArt : Component
     const double ImpulseSeconds = 0.14;
 
     /// Who wears what, as last seen.
-    sealed class Wardrobe { public readonly Dictionary<string, int> Worn = new(StringComparer.Ordinal); }
+    sealed class Wardrobe
+    {
+        public readonly Dictionary<string, int> Worn = new(StringComparer.Ordinal);
+        public string Match = "";
+    }
 
     static readonly Color[] fabrics = [.. new[] { "#95B6A4", "#D9947E", "#A7ACC9", "#E9C781", "#B5C0C2", "#819CA7" }.Select(Color.FromHex)];
 
@@ -40,7 +44,14 @@ public sealed class SocialAvatarArt : Component
 
     public static Color Fabric(int index) => fabrics[Math.Clamp(index, 0, fabrics.Length - 1)];
     public static bool TryCosmetic(string hobrin, out int index) => Worn.TryGetValue(hobrin, out index);
-    public static void ClearCosmetics() => Worn.Clear();
+
+    /// Whoever comes back to a match still knows the others.
+    public static void EnterMatch(string match)
+    {
+        var wardrobe = App.Current.State<Wardrobe>();
+        if (match.Length == 0 || wardrobe.Match != match) wardrobe.Worn.Clear();
+        wardrobe.Match = match;
+    }
 
     /// The figure is pressed together for a moment.
     public void Impulse()
