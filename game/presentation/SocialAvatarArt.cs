@@ -14,6 +14,9 @@ public sealed class SocialAvatarArt : Component
     internal const float MarkSize = 0.45f;
     internal static readonly Vector3 Chest = new(0, 0.39f, -0.001f);
     const float Lean = 2.2f;
+
+    /// How far a figure rises in the middle of each step.
+    const float Rise = 0.02f;
     const double ImpulseSeconds = 0.14;
 
     /// Who wears what, as last seen.
@@ -33,7 +36,7 @@ public sealed class SocialAvatarArt : Component
     CharacterAnimationView? motionView;
     SpriteFrames? previousController;
     Material? previousMaterial;
-    Vector3 originalScale;
+    Vector3 originalScale, restingPlace;
     Quaternion restingRotation;
     string appliedId = "";
     int appliedIndex = -1;
@@ -66,7 +69,7 @@ public sealed class SocialAvatarArt : Component
         if (visual is null) return;
         (animator, renderer, motionView) = (visual.Get<SpriteAnimator>(), visual.Get<SpriteRenderer>(), visual.Get<CharacterAnimationView>());
         (previousController, previousMaterial) = (animator?.Frames, renderer?.Material);
-        (originalScale, restingRotation) = (visual.LocalScale, visual.LocalRotation);
+        (originalScale, restingRotation, restingPlace) = (visual.LocalScale, visual.LocalRotation, visual.LocalPosition);
         OnLateUpdate(); // the first one comes after the first picture
     }
 
@@ -92,7 +95,7 @@ public sealed class SocialAvatarArt : Component
             renderer.Material = previousMaterial;
             renderer.SetValues(null);
         }
-        (visual.LocalScale, visual.LocalRotation) = (originalScale, restingRotation);
+        (visual.LocalScale, visual.LocalRotation, visual.LocalPosition) = (originalScale, restingRotation, restingPlace);
     }
 
     void Dress(AtmosphericArtCatalog art, string id, int index)
@@ -124,6 +127,9 @@ public sealed class SocialAvatarArt : Component
         figure.LocalScale = originalScale * new Vector3(1 + 0.045f * pressed, 1 - 0.035f * pressed, 1);
         var speed = Math.Clamp(who.Velocity.X / Math.Max(who.MaxSpeed, 0.01f), -1, 1);
         lean = PelmoraUI.ReducedMotion ? 0 : lean + (-Lean * speed - lean) * (float)Math.Clamp(1 - Math.Exp(-12 * App.Clock.Delta), 0, 1);
+        // Two steps in each cycle of the pictures.
+        var step = who.IsMoving && !PelmoraUI.ReducedMotion ? MathF.Abs(MathF.Sin(MathF.Tau * animator!.Share)) : 0;
+        figure.LocalPosition = restingPlace + new Vector3(0, Rise * step, 0);
         figure.LocalRotation = restingRotation * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, lean * MathF.PI / 180);
     }
 }
