@@ -12,6 +12,9 @@ public sealed class NetworkNameplate : Component
     /// More letters than these are written smaller, so that first and last name fit.
     public const int LongName = 9;
 
+    /// How soon a name has made room for another.
+    const float Pace = 14;
+
     static readonly Vector3 aboveHead = new(0, 1.1f, 0);
 
     sealed class Plates
@@ -24,6 +27,9 @@ public sealed class NetworkNameplate : Component
     NetworkCharacter? character;
     SceneObject? visual;
     Label? label;
+
+    /// How far it stands from its own place to make room, none while it is not seen.
+    float? moved;
 
     protected override void OnWake()
     {
@@ -65,10 +71,20 @@ public sealed class NetworkNameplate : Component
         for (var i = 0; i < count; i++)
         {
             ref var entry = ref plates.Layout[i];
-            var placed = plates.Active[entry.SourceIndex].label!;
-            if (entry.Placed) (placed.Style.Left, placed.Style.Top) = (entry.X, entry.Y);
+            var plate = plates.Active[entry.SourceIndex];
+            var placed = plate.label!;
+            if (entry.Placed) (placed.Style.Left, placed.Style.Top) = (entry.X, plate.Glide(entry.Y));
             else PelmoraUI.Show(placed, false);
         }
+    }
+
+    /// It makes room softly and follows its figure at once.
+    float Glide(float top)
+    {
+        var (own, share) = (label!.Style.Top.Value, 1 - MathF.Exp(-Pace * (float)App.Clock.Delta));
+        var (aim, before) = (top - own, moved ?? top - own);
+        moved = PelmoraUI.ReducedMotion || Math.Abs(aim - before) < 0.5f ? aim : before + (aim - before) * share;
+        return own + moved.Value;
     }
 
     /// Names lie above the fog: one may not stay behind when its figure has gone into the dark.
@@ -80,6 +96,7 @@ public sealed class NetworkNameplate : Component
         if (character is not { IsSpawned: true, PlayerName.Length: > 0 } || visual is not { ActiveInTree: true } || !character.IsOwner && !InSight(character))
         {
             PelmoraUI.Show(label, false);
+            moved = null;
             return false;
         }
         if (label is null)
