@@ -34,6 +34,7 @@ public sealed partial class SocialClientUI
         meetingTitle = PelmoraUI.Text("", "heading grow", meetingHead);
         meetingTime = PelmoraUI.Text("", "eyebrow", meetingHead);
         meetingMessages = PelmoraUI.Button("Messages", () => meetingChat = !meetingChat, "quiet", meetingHead);
+        PelmoraUI.Button("Menu", () => App.Scenes.First<Match.LobbyMenuView>()?.OpenMenu(), "quiet", meetingHead);
         var columns = PelmoraUI.Element("meeting-columns", meeting);
         columns.Add(rosterScroll = new("meeting-roster"));
         meetingMain = PelmoraUI.Element("meeting-main", columns);

@@ -169,7 +169,7 @@ public sealed partial class LobbyMenuView
         PelmoraUI.Button("Menu", OpenMenu, "quiet", tools);
     }
 
-    void OpenMenu()
+    public void OpenMenu()
     {
         if (PelmoraUI.OpenModal("Expedition menu") is not { } card) return;
         PelmoraUI.Text($"Room {ConnectedRoom} · {NameAboard}", "body", card);

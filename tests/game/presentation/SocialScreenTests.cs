@@ -133,7 +133,7 @@ public sealed class SocialScreenTests : IDisposable
         for (var i = 0; i < 6; i++)
         {
             stage.Press(Key.Tab);
-            Assert.Contains(((Button)stage.Tree.Focused!).Text, (string[])["Messages", "Skip", "Human ▾"]);
+            Assert.Contains(((Button)stage.Tree.Focused!).Text, (string[])["Messages", "Menu", "Skip", "Human ▾"]);
         }
     }
 
