@@ -123,7 +123,11 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
         else if (!editor.ManyLines)
             scrolled.X = Between(at.X + 2 - content.Width, Math.Min(at.X - 2, text.NaturalWidth + 2 - content.Width), scrolled.X);
         else
+        {
             scrolled.Y = Between(at.Y + text.LineHeight - content.Height, at.Y, scrolled.Y);
+            // No line is cut at the upper edge.
+            scrolled.Y = Math.Min(at.Y, MathF.Ceiling(scrolled.Y / text.LineHeight - 0.01f) * text.LineHeight);
+        }
 
         // A field can be smaller than its caret; then the lower end counts.
         static float Between(float least, float most, float value) => Math.Max(0, Math.Max(least, Math.Min(most, value)));
