@@ -77,7 +77,7 @@ public sealed class LobbyMenuController : Component
     {
         if (!Free || !ValidatePlayerName()) return;
         if (roomCode.Trim().Length == CodeLength) StartRoutine(Join(roomCode));
-        else view.Status = "Enter a six-character room code.";
+        else view.Failure = view.Status = "Enter a six-character room code.";
     }
 
     /// Out of a finished match and into a new one.
@@ -91,7 +91,7 @@ public sealed class LobbyMenuController : Component
         view.PlayerName = view.PlayerName.Trim();
         if (!JoinTicketCodec.IsPlayerNameValid(view.PlayerName))
         {
-            view.Status = "Use 2–24 letters, numbers, spaces, dots, underscores or hyphens for your name.";
+            view.Failure = view.Status = "Use 2–24 letters, numbers, spaces, dots, underscores or hyphens for your name.";
             return false;
         }
         if (!App.Batch && !App.Arguments.Has("--auto-room"))
@@ -126,7 +126,7 @@ public sealed class LobbyMenuController : Component
     {
         view.Busy = false;
         listFailure = error == LobbyApiClient.Unavailable ? error : null;
-        view.Status = string.IsNullOrEmpty(error) ? "The request failed. Please try again." : error;
+        view.Failure = view.Status = string.IsNullOrEmpty(error) ? "The request failed. Please try again." : error;
     }
 
     IEnumerator<IWait> KeepRefreshing()
@@ -155,7 +155,7 @@ public sealed class LobbyMenuController : Component
                 {
                     // The very first look can come before the service is up: no reason to frighten anybody.
                     var still = view.Status == LobbyMenuView.FetchingRooms && ++listsMissed > 1;
-                    if ((showStatus || still) && !view.Busy) view.Status = listFailure = failure;
+                    if ((showStatus || still) && !view.Busy) view.Failure = view.Status = listFailure = failure;
                 }));
         }
         finally { refreshing = false; }

@@ -187,6 +187,7 @@ public sealed partial class LobbyMenuView
     void ShowLobby()
     {
         status.Text = Status;
+        status.Classes.Set("failed", Status == Failure);
         name.SetSilently(PlayerName);
         roomName.SetSilently(NewRoomName);
         roomCode.SetSilently(DirectRoomCode);

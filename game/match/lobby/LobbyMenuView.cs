@@ -13,6 +13,9 @@ public sealed partial class LobbyMenuView : Component
 
     public string DirectRoomCode = "";
     public string Status = FetchingRooms;
+
+    /// The last status that said what went wrong.
+    public string Failure = "";
     public string ConnectedRoom = "";
     public bool ResumeAvailable, ResumeBusy;
     public long ResumeCredentialSeconds;
