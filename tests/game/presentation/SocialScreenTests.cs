@@ -7,6 +7,7 @@ using Pelmora.Match;
 namespace Pelmora.Presentation;
 
 /// What a player of a social match sees, and what his keys and clicks do there.
+[Collection("Screen")]
 public sealed class SocialScreenTests : IDisposable
 {
     readonly SocialStage stage = new();
