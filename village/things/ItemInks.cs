@@ -60,6 +60,8 @@ public sealed class ItemInks
                 };
                 ink.CopyTo(pixels.AsSpan(((rows.Length - 1 - y) * width + x) * 4));
             }
-        return new(Texture.FromPixels(width, rows.Length, pixels), pixelsPerUnit, title);
+        var texture = Texture.FromPixels(width, rows.Length, pixels);
+        figures.KeepColour(texture);
+        return new(texture, pixelsPerUnit, title);
     }
 }

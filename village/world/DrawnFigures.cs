@@ -76,6 +76,8 @@ public class DrawnFigures : VillageFigures
 
     public override void LetShine(Texture sheet) => Become(sheet, Surface.Glow);
 
+    public override void KeepColour(Texture sheet) => MaterialOf(sheet).Values.Set("_QuarnKeepsColour", 1);
+
     public override void LetBurn(Texture sheet) => Become(sheet, Surface.Fire);
 
     public override void ChooseInk(float darkness)

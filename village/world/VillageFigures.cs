@@ -43,6 +43,9 @@ public class VillageFigures(VillageView view, SceneObject renderedVillage)
     /// What shows this picture glows in the dark.
     public virtual void LetShine(Texture sheet) { }
 
+    /// What shows this picture fades without taking on the colour of the air.
+    public virtual void KeepColour(Texture sheet) { }
+
     /// What shows this picture is a flame.
     public virtual void LetBurn(Texture sheet) { }
 

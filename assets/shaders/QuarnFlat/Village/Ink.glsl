@@ -10,6 +10,7 @@ uniform vec4 _QuarnGroundLightPlace;
 uniform sampler2D _QuarnGroundLight;
 uniform vec4 _QuarnEmitters[64];
 uniform float _QuarnSurface;     // 1 walked on, 2 house front, 3 fire, 4 altar, 5 glowworm
+uniform float _QuarnKeepsColour; // 1 for what fades without growing pale
 uniform float _QuarnInkPass;
 uniform vec4 _QuarnBend;
 uniform vec4 _QuarnCelSources;
@@ -151,7 +152,7 @@ void main()
 #endif
     ink.rgb = ink.rgb * light + air;
     result = ink * tint;
-    if (place.z < 1e5 && tint.a < 1.0)
+    if (place.z < 1e5 && tint.a < 1.0 && _QuarnKeepsColour < 0.5)
     {
         // Who fades in bad weather first takes on the colour of the air.
         result.rgb = mix(vec3(0.55, 0.6, 0.7) * light + air, result.rgb, tint.a);
