@@ -119,6 +119,19 @@ public sealed class Conditions(QuarnVillage village)
         return closest < float.PositiveInfinity;
     }
 
+    /// Who lies wounded under trees or behind a house, the nearest one: nobody would find him.
+    public Resident? WoundedOutOfSight()
+    {
+        var (found, closest) = ((Resident?)null, float.PositiveInfinity);
+        foreach (var person in village.Cast.residents)
+        {
+            if (!IsIncapacitated(person) || person == Who.localResident || !person.figure.Enabled) continue;
+            var distance = Vector2.DistanceSquared(person.at, Who.feet);
+            if (distance < closest && village.Figures.Covered(person.figure)) (found, closest) = (person, distance);
+        }
+        return found;
+    }
+
     /// Wounds somebody who is neither hurt, fallen nor flying.
     public bool WoundResident(Resident? victim)
     {

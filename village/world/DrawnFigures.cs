@@ -7,7 +7,7 @@ public class DrawnFigures : VillageFigures
     const int TallestDrawing = 150;
 
     /// So many pictures use every part of the shader at first, so that neither dusk nor a turn has to wait for one later.
-    const int Early = 4;
+    const int Early = 8;
 
     readonly VillageAssets assets;
     readonly VillageLibrary library;
@@ -24,10 +24,10 @@ public class DrawnFigures : VillageFigures
     readonly Vector4[] seenLights = new Vector4[16];
     readonly ViewPicture light, groundLight;
     readonly Graphics graphics;
-    Sprite? trackedPose;
+    Sprite? trackedPose, hurtPose;
     Shader inkShader;
     int pictures;
-    bool trackedFlip;
+    bool trackedFlip, hurtFlip;
 
     public DrawnFigures(VillageView view, SceneObject renderedVillage, VillageAssets assets, VillageLibrary library, Layout map, QuarnFlatVillage? flatView)
         : base(view, renderedVillage)
@@ -83,28 +83,47 @@ public class DrawnFigures : VillageFigures
     public override void ChooseInk(float darkness)
     {
         var early = pictures < Early ? ++pictures : Early;
-        var dark = light.Wanted = groundLight.Wanted = darkness > 0 || early is 1 or 2;
+        var dark = light.Wanted = groundLight.Wanted = darkness > 0 || early is 1 or 2 or 5 or 6;
         graphics.SetKeyword("QUARN_DARK", dark);
-        graphics.SetKeyword("QUARN_CAMERA_TURN", flatView is { BetweenBearings: true } || early is 1 or 3);
-        MaterialOf(assets.ground.Texture).SetKeyword("QUARN_ASLANT", View.viewCos * View.viewSin != 0 || early is 1 or 3);
+        graphics.SetKeyword("QUARN_CAMERA_TURN", flatView is { BetweenBearings: true } || early is 1 or 3 or 5 or 7);
+        MaterialOf(assets.ground.Texture).SetKeyword("QUARN_ASLANT", View.viewCos * View.viewSin != 0 || early is 1 or 3 or 5 or 7);
     }
 
-    public override void TrackTravellerInk(SpriteRenderer watched)
+    public override void TrackTravellerInk(SpriteRenderer watched, SpriteRenderer? hurt)
     {
-        LetShowThrough(watched.Bounds);
-        if (watched.Sprite is not { } sprite || sprite == trackedPose && watched.FlipX == trackedFlip) return;
-        trackedPose = sprite;
-        trackedFlip = watched.FlipX;
+        LetShowThrough(watched.Bounds, hurt?.Bounds);
+        graphics.SetKeyword("QUARN_HURT", hurt is not null || pictures <= Early / 2);
         var globals = graphics.Globals;
-        var foot = new Vector2(sprite.Rect.X, sprite.Rect.Y) + sprite.PivotPixels;
+        globals.Set("_QuarnHurtAt", hurt is null ? default : new Vector4(View.Pixel(hurt.SceneObject.LocalPosition), hurt.Color.Alpha, 0));
+        if (hurt?.Sprite is { } lying && (lying != hurtPose || hurt.FlipX != hurtFlip))
+        {
+            (hurtPose, hurtFlip) = (lying, hurt.FlipX);
+            globals.Set("_QuarnHurtTex", lying.Texture);
+            globals.Set("_QuarnHurtRect", Frame(lying));
+            globals.Set("_QuarnHurtAnchor", Anchor(lying));
+            globals.Set("_QuarnHurtFlip", hurtFlip ? -1 : 1);
+        }
+        if (watched.Sprite is not { } sprite || sprite == trackedPose && watched.FlipX == trackedFlip) return;
+        (trackedPose, trackedFlip) = (sprite, watched.FlipX);
         globals.Set("_QuarnPoseFlip", trackedFlip ? -1 : 1);
         globals.Set("_QuarnTravellerTex", sprite.Texture);
-        globals.Set("_QuarnPoseRect", new Vector4(sprite.Rect.X, sprite.Rect.Y, sprite.Rect.EndX, sprite.Rect.EndY));
-        globals.Set("_QuarnPoseAnchor", new Vector4(foot, 1f / sprite.Texture.Width, 1f / sprite.Texture.Height));
+        globals.Set("_QuarnPoseRect", Frame(sprite));
+        globals.Set("_QuarnPoseAnchor", Anchor(sprite));
+
+        static Vector4 Frame(Sprite pose) => new(pose.Rect.X, pose.Rect.Y, pose.Rect.EndX, pose.Rect.EndY);
+        static Vector4 Anchor(Sprite pose) =>
+            new(new Vector2(pose.Rect.X, pose.Rect.Y) + pose.PivotPixels, 1f / pose.Texture.Width, 1f / pose.Texture.Height);
+    }
+
+    public override bool Covered(SpriteRenderer figure)
+    {
+        foreach (var renderer in covering)
+            if (renderer is { Exists: true, Enabled: true } && renderer.Order > figure.Order && renderer.Bounds.Meets(figure.Bounds)) return true;
+        return false;
     }
 
     /// Of all that can cover somebody only a few things stand where he is: the others are drawn in a simpler way.
-    void LetShowThrough(in Box figure)
+    void LetShowThrough(in Box figure, in Box? hurt)
     {
         foreach (var renderer in nowCovering)
             if (renderer is { Exists: true, Sprite: { } sprite }) renderer.Material = MaterialOf(sprite.Texture);
@@ -112,7 +131,7 @@ public class DrawnFigures : VillageFigures
         foreach (var renderer in covering)
         {
             if (!renderer.Exists) covering.Remove(renderer);
-            else if (renderer.Enabled && (pictures < Early || renderer.Bounds.Meets(figure)) && seenThrough.TryGetValue(renderer.Material!, out var material))
+            else if (renderer.Enabled && (pictures < Early || renderer.Bounds.Meets(figure) || hurt is { } lying && renderer.Bounds.Meets(lying)) && seenThrough.TryGetValue(renderer.Material!, out var material))
             {
                 renderer.Material = material;
                 nowCovering.Add(renderer);

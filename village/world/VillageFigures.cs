@@ -52,6 +52,9 @@ public class VillageFigures(VillageView view, SceneObject renderedVillage)
     /// Chooses what the shaders compute in this picture.
     public virtual void ChooseInk(float darkness) { }
 
-    /// Tells the shaders how the watched figure looks now, so that it shows through what covers it.
-    public virtual void TrackTravellerInk(SpriteRenderer watched) { }
+    /// Whether anything that lets people show through stands before a figure.
+    public virtual bool Covered(SpriteRenderer figure) => false;
+
+    /// Tells the shaders how the watched figure looks now, and one that lies hurt, so that both show through what covers them.
+    public virtual void TrackTravellerInk(SpriteRenderer watched, SpriteRenderer? hurt) { }
 }

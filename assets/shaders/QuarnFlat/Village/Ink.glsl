@@ -2,8 +2,8 @@
 // and those of fire and lit glass keep their own light.
 // Software renderers run both sides of every branch: what a picture does not need is left out by keywords. QUARN_DARK is
 // everything from dusk to dawn, QUARN_CAMERA_TURN a house (QUARN_PLATE) that turns, QUARN_GLOW a drawing with a light of its own,
-// QUARN_COVER one that hides whoever is watched.
-#pragma keywords QUARN_CAMERA_TURN:QUARN_PLATE QUARN_DARK QUARN_GLOW QUARN_COVER
+// QUARN_COVER one that hides whoever is watched, QUARN_HURT stands for somebody who lies hurt out of sight.
+#pragma keywords QUARN_CAMERA_TURN:QUARN_PLATE QUARN_DARK QUARN_GLOW QUARN_COVER QUARN_HURT:QUARN_COVER
 #include QuarnFlat/Village/Lamplight
 
 uniform vec4 _QuarnGroundLightPlace;
@@ -25,6 +25,13 @@ uniform sampler2D _QuarnTravellerTex;
 uniform vec4 _QuarnPoseRect;
 uniform vec4 _QuarnPoseAnchor;
 uniform float _QuarnPoseFlip;
+
+// The same of somebody who lies hurt out of sight, where, and how much the weather leaves to be seen.
+uniform vec4 _QuarnHurtAt;
+uniform sampler2D _QuarnHurtTex;
+uniform vec4 _QuarnHurtRect;
+uniform vec4 _QuarnHurtAnchor;
+uniform float _QuarnHurtFlip;
 
 varying vec2 share;
 varying vec4 tint;
@@ -70,10 +77,10 @@ bool near(vec4 ink, vec3 wanted)
     return dot(apart, apart) <= 4.0;
 }
 
-float figureAt(vec2 texel)
+float figureAt(sampler2D figure, vec4 rect, vec4 anchor, vec2 texel)
 {
-    if (any(lessThan(texel, _QuarnPoseRect.xy)) || any(greaterThanEqual(texel, _QuarnPoseRect.zw))) return 0.0;
-    return step(0.9, texture(_QuarnTravellerTex, texel * _QuarnPoseAnchor.zw).a);
+    if (any(lessThan(texel, rect.xy)) || any(greaterThanEqual(texel, rect.zw))) return 0.0;
+    return step(0.9, texture(figure, texel * anchor.zw).a);
 }
 
 // While the view turns, a house shows the cels that lie between two bearings. They stand in rows below each other,
@@ -107,16 +114,17 @@ vec4 inkHere()
 }
 #endif
 
-// Who is watched shows through what covers him: a shade of himself with a light edge.
-void showBehind()
+// Who is watched, or lies hurt, shows through what covers him: a shade of himself with a light edge.
+void showBehind(vec2 at, sampler2D figure, vec4 rect, vec4 anchor, float flip, float seen)
 {
-    vec2 foot = onView(_QuarnViewer.xy);
+    vec2 foot = onView(at);
     if (place.z <= foot.y) return;
-    vec2 texel = _QuarnPoseAnchor.xy + (place.xy - foot) * vec2(_QuarnPoseFlip, -1.0);
-    if (figureAt(texel) < 0.5) return;
-    float inside = figureAt(texel + vec2(1, 0)) * figureAt(texel - vec2(1, 0)) * figureAt(texel + vec2(0, 1)) * figureAt(texel - vec2(0, 1));
-    vec3 figure = texture(_QuarnTravellerTex, texel * _QuarnPoseAnchor.zw).rgb * max(_QuarnSky.rgb / Noon, vec3(0.5));
-    result.rgb = inside > 0.5 ? mix(result.rgb * 0.6, figure, 0.5) : mix(result.rgb, vec3(0.94, 0.87, 0.74), 0.75);
+    vec2 texel = anchor.xy + (place.xy - foot) * vec2(flip, -1.0);
+    if (figureAt(figure, rect, anchor, texel) < 0.5) return;
+    float inside = figureAt(figure, rect, anchor, texel + vec2(1, 0)) * figureAt(figure, rect, anchor, texel - vec2(1, 0))
+        * figureAt(figure, rect, anchor, texel + vec2(0, 1)) * figureAt(figure, rect, anchor, texel - vec2(0, 1));
+    vec3 ink = texture(figure, texel * anchor.zw).rgb * max(_QuarnSky.rgb / Noon, vec3(0.5));
+    result.rgb = mix(result.rgb, inside > 0.5 ? mix(result.rgb * 0.6, ink, 0.5) : mix(result.rgb, vec3(0.94, 0.87, 0.74), 0.75), seen);
 }
 
 #ifdef QUARN_GLOW
@@ -159,7 +167,10 @@ void main()
         result.a = ink.a * smoothstep(0.0, 0.6, tint.a);
     }
 #ifdef QUARN_COVER
-    showBehind();
+    showBehind(_QuarnViewer.xy, _QuarnTravellerTex, _QuarnPoseRect, _QuarnPoseAnchor, _QuarnPoseFlip, 1.0);
+#ifdef QUARN_HURT
+    showBehind(_QuarnHurtAt.xy, _QuarnHurtTex, _QuarnHurtRect, _QuarnHurtAnchor, _QuarnHurtFlip, _QuarnHurtAt.z);
+#endif
 #endif
 }
 
