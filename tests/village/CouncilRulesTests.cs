@@ -68,6 +68,9 @@ public class CouncilRulesTests
         Assert.Equal("Я видел шерсть в темноте. Лица не разглядел.", LineOf(other, seats, new(null, CouncilSight.UnknownWolf), false, new(1)));
         // The suspect is not there any more.
         Assert.Equal(CouncilAlibis[0], LineOf(own, seats, new(Someone(), CouncilSight.Rune), false, new(1)));
+        other.trade = 2;
+        Assert.Equal("Я видела шерсть в темноте. Лица не разглядела.", LineOf(other, seats, new(null, CouncilSight.UnknownWolf), false, new(1)));
+        other.trade = 0;
         var monster = Enumerable.Range(0, 50).Select(seed => LineOf(other, seats, null, true, new(seed))).Distinct().Order();
         Assert.Equal(new[] { "А где был Илья перед звоном?", CouncilAlibis[0] }.Order(), monster);
 

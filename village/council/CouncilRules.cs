@@ -46,16 +46,17 @@ public static class CouncilRules
     {
         if (memory is { } seen)
         {
-            if (seen.sight == CouncilSight.UnknownWolf) return "Я видел шерсть в темноте. Лица не разглядел.";
+            var saw = Words.Of(seat.trade, "видел");
+            if (seen.sight == CouncilSight.UnknownWolf) return $"Я {saw} шерсть в темноте. Лица не {Words.Of(seat.trade, "разглядел")}.";
             var suspect = IndexOf(seats, seen.suspect);
             if (suspect >= 0 && seats[suspect] != seat)
             {
                 seat.accusation = suspect;
                 return seats[suspect].name + seen.sight switch
                 {
-                    CouncilSight.Change => " — я видел, как проступили клыки!",
-                    CouncilSight.Attack => " — я узнал этого волка у места нападения.",
-                    _ => " — я видел руну в руках у алтаря.",
+                    CouncilSight.Change => $" — я {saw}, как проступили клыки!",
+                    CouncilSight.Attack => $" — я {Words.Of(seat.trade, "узнал")} этого волка у места нападения.",
+                    _ => $" — я {saw} руну в руках у алтаря.",
                 };
             }
         }
@@ -63,7 +64,7 @@ public static class CouncilRules
         var other = random.Next(seats.Count - 1);
         if (other >= seat.number - 1) other++;
         seat.accusation = other;
-        return $"А где был {seats[other].name} перед звоном?";
+        return $"А где {Words.Of(seats[other].trade, "был")} {seats[other].name} перед звоном?";
     }
 
     /// The stone of somebody who plays himself: for whom he accused, else for whom most others accuse.

@@ -180,7 +180,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         for (var i = 0; i < ReplyWords.Length; i++)
             if (hud.Points(widgets.CouncilReply(i, bar)))
             {
-                widgets.TryCouncilMessage(ReplyWords[i]);
+                widgets.TryCouncilMessage(RepliesOf(own.trade)[i]);
                 return;
             }
         if (!hud.Points(bar) && speech.CouncilSeatAt(hud.Pointer) is { } seat && seat != own) Council.BeginCouncilDraft(keys, CouncilAccusationText(seat));

@@ -79,14 +79,15 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         kit.HudPanel(bar);
         if (village.Clock.Unscaled < councilWaitForVoice) kit.FloatingCaption(w / 2, bar.Y - 20, "Дайте прозвучать своей реплике", HudGold, bar.Width);
         DrawLine(hud, CouncilLine(bar), CouncilSendButton(bar));
+        var trade = Council.CouncilLocalSeat?.trade ?? 0;
         for (var i = 0; i < ReplyWords.Length; i++)
         {
             var reply = CouncilReply(i, bar);
             var pointed = hud.Points(reply);
             kit.HudFill(reply, pointed ? HudLeather : HudSocket);
             kit.DrawFitting(ReplyIcons[i], reply.X + 3, Touch ? reply.Center.Y - 10 : reply.Y);
-            kit.HudText(reply.X + 25, Touch ? reply.Center.Y - 8 : reply.Y + 1, kit.FitInk(ReplyLabels[i], reply.Width - 26), HudPaper);
-            if (pointed) hud.Hover("Сказать", ReplyWords[i]);
+            kit.HudText(reply.X + 25, Touch ? reply.Center.Y - 8 : reply.Y + 1, kit.FitInk(LabelsOf(trade)[i], reply.Width - 26), HudPaper);
+            if (pointed) hud.Hover("Сказать", RepliesOf(trade)[i]);
         }
     }
 

@@ -67,6 +67,13 @@ public static partial class VillageTables
         "Сегодня я никого не заподозрил.",
     ];
 
+    static readonly string[] womensLabels = [ReplyLabels[0], "Слышала вой", ReplyLabels[2]];
+    static readonly string[] womensReplies = ["Я была у кварна. Кто шёл за мной?", ReplyWords[1], "Сегодня я никого не заподозрила."];
+
+    /// The quick replies, and what stands on their buttons, as somebody of this trade says them.
+    public static string[] RepliesOf(int trade) => Words.IsWoman(trade) ? womensReplies : ReplyWords;
+    public static string[] LabelsOf(int trade) => Words.IsWoman(trade) ? womensLabels : ReplyLabels;
+
     public static readonly string[] ReplyIcons = ["Focus", "Fang", "Hand"];
 
     /// The seal of seat n is entry (n - 1) mod 7.

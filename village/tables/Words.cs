@@ -5,8 +5,11 @@ public static class Words
 {
     const int Herbalist = 2;
 
-    /// The herbalists are women: "ранен" becomes "ранена".
-    public static string Of(int trade, string word) => trade == Herbalist ? word + "а" : word;
+    /// The herbalists are women.
+    public static bool IsWoman(int trade) => trade == Herbalist;
+
+    /// Of a woman "ранен" becomes "ранена".
+    public static string Of(int trade, string word) => IsWoman(trade) ? word + "а" : word;
 
     /// A word after its number: 1 секунда, 2 секунды, 5 секунд.
     public static string Count(int number, string one, string few, string many) =>
