@@ -24,7 +24,19 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
             if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, Keys.Word(action.pressed));
         }
         var notice = village.Benches.CraftNotice ?? (village.Clock.Now < village.Messages.messageUntil ? village.Messages.runeMessage : null);
-        if (notice is not null) kit.FloatingCaption(w / 2, y - 19 - lift, notice, HudGold, w - 24);
+        kit.FloatingCaption(w / 2, y - 19 - lift, notice ?? Advice, notice is null ? HudPaper : HudGold, w - 24);
+    }
+
+    /// What stands there for as long as it holds, while there are no news.
+    string? Advice
+    {
+        get
+        {
+            var (cast, conditions) = (village.Cast, village.Conditions);
+            if (!conditions.IsIncapacitated(cast.Acting.localResident)) return null;
+            var help = !kit.MobileTouchActive && !village.Online.Shared && (cast.secondTraveller is not { localResident: var other } || conditions.ResidentCanAct(other));
+            return help ? KeyTexts.CallCompanion : "Вы ранены · помощь до рассвета";
+        }
     }
 
     /// For the vampire, above actions and news: when it can fly again, and where to.

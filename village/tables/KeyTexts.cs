@@ -8,6 +8,7 @@ public static class KeyTexts
     public static readonly string
         Guide = $"{Word(Keys.Guide)}   Ремесло, снаряжение и управление",
         Switch = $"{Word(Companion)}   Сменить героя",
+        CallCompanion = $"Вы ранены · {Word(Companion)} — позвать спутника",
         OwnVoice = $"{Word(Companion)}   У каждого свой голос",
         Observe = $"Наблюдение · {Word(Companion)} — другой житель",
         ObserveOrWatch = $"{Observe} · {Word(Watch)} — новый дозор",
