@@ -33,7 +33,8 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
         get
         {
             var (cast, conditions) = (village.Cast, village.Conditions);
-            if (!conditions.IsIncapacitated(cast.Acting.localResident)) return null;
+            if (!conditions.IsIncapacitated(cast.Acting.localResident))
+                return village.Watch.vigil == Vigil.Free && !kit.MobileTouchActive && !village.Online.Shared ? KeyTexts.BeginWatch : null;
             var help = !kit.MobileTouchActive && !village.Online.Shared && (cast.secondTraveller is not { localResident: var other } || conditions.ResidentCanAct(other));
             return help ? KeyTexts.CallCompanion : "Вы ранены · помощь до рассвета";
         }
