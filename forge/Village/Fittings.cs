@@ -66,7 +66,8 @@ static class Fittings
     {
         var cel = new Cel(49, 42, 0, 0).Stamp(Plate(36, 42, 3, Ink.Night, Ink.Honey), 0, 0);
         cel.Fill(3, 1, 30, 1, Ink.Straw).Fill(1, 3, 1, 36, Ink.Straw).Fill(34, 3, 1, 36, Ink.Timber).Fill(3, 40, 30, 1, Ink.Timber);
-        cel.Fill(4, 4, 28, 34, Ink.Night).Fill(5, 5, 26, 32, Ink.River).Fill(5, 5, 26, 12, Ink.Shoal);
+        var (near, far) = trade == People.Vampire ? (Ink.Wine, Ink.Rowan) : (Ink.River, Ink.Shoal);
+        cel.Fill(4, 4, 28, 34, Ink.Night).Fill(5, 5, 26, 32, near).Fill(5, 5, 26, 12, far);
         var bust = People.Bust(trade).Doubled();
         for (var y = 0; y < bust.Height; y++)
             for (var x = 0; x < bust.Width; x++)
@@ -74,7 +75,7 @@ static class Fittings
         return cel.Stamp(Badge(trade.Name), 27, 16);
     }
 
-    /// The seventh face belongs to the beast.
+    /// The seventh face belongs to the beast, the eighth to the vampire.
     public static Cel BeastFace()
     {
         var cel = new Cel(49, 42, 0, 0).Stamp(Plate(36, 42, 3, Ink.Night, Ink.Honey), 0, 0);

@@ -43,6 +43,7 @@ sealed class Hearth : Product
         };
         for (var i = 0; i < People.Trades.Length; i++) parts.Add(($"Face{i}", Plain(Fittings.Face(People.Trades[i]))));
         parts.Add(("Face6", Plain(Fittings.BeastFace())));
+        parts.Add(("Face7", Plain(Fittings.Face(People.Vampire))));
         parts.AddRange(Cut.Select(name => (name, Square(name))));
 
         var sheet = new Raster(256, 256);

@@ -80,6 +80,7 @@ public sealed class CouncilTests : IDisposable
     public void The_village_sends_the_monster_away()
     {
         var hunter = village.Cast.watchHunter!;
+        village.Watch.vampireNight = false;
         Ring();
         Until(CouncilPhase.Discussion);
         Assert.True(village.Clearing.CouncilClearingOccupied);

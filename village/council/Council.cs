@@ -195,7 +195,7 @@ public sealed partial class Council(QuarnVillage village)
     void SpeakAtFire(CouncilSeat seat)
     {
         Witness? memory = village.Witnesses.councilWitnesses.TryGetValue(seat.person, out var known) ? known : null;
-        SayToCouncil(seat, LineOf(seat, CouncilSeats, memory, seat.person == village.Cast.watchHunter, village.Dice.councilRandom));
+        SayToCouncil(seat, LineOf(seat, CouncilSeats, memory, seat.person == village.Cast.watchHunter, village.Dice.councilRandom, village.Watch.vampireNight));
     }
 
     void SayToCouncil(CouncilSeat seat, string words)
@@ -263,8 +263,8 @@ public sealed partial class Council(QuarnVillage village)
             return;
         }
         Exile(exile);
-        if (exile == (village.Cast.rivalTraveller ?? village.Cast.watchHunter)) village.Watch.EndWatch(Vigil.VillageWins, "На сходе изгнали оборотня");
-        else if (CouncilSeats.Count < 4) village.Watch.EndWatch(Vigil.WolfWins, "Оборотень сравнялся с деревней числом голосов");
+        if (exile == (village.Cast.rivalTraveller ?? village.Cast.watchHunter)) village.Watch.EndWatch(Vigil.VillageWins, village.Watch.vampireNight ? "На сходе изгнали вампира" : "На сходе изгнали оборотня");
+        else if (CouncilSeats.Count < 4) village.Watch.EndWatch(Vigil.WolfWins, village.Watch.vampireNight ? "Вампир сравнялся с деревней числом голосов" : "Оборотень сравнялся с деревней числом голосов");
         else village.Messages.TellRunes($"{seat.name} {Words.Of(seat.trade, "изгнан")} со схода · начинается охота");
     }
 

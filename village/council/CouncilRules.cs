@@ -42,12 +42,12 @@ public static class CouncilRules
     }
 
     /// What a villager says: what he has seen; the monster rather asks questions; everybody else tells of his day.
-    public static string LineOf(CouncilSeat seat, IReadOnlyList<CouncilSeat> seats, Witness? memory, bool monster, Random random)
+    public static string LineOf(CouncilSeat seat, IReadOnlyList<CouncilSeat> seats, Witness? memory, bool monster, Random random, bool vampireNight = false)
     {
         if (memory is { } seen)
         {
             var saw = Words.Of(seat.trade, "видел");
-            if (seen.sight == CouncilSight.UnknownWolf) return $"Я {saw} шерсть в темноте. Лица не {Words.Of(seat.trade, "разглядел")}.";
+            if (seen.sight == CouncilSight.UnknownWolf) return $"Я {saw} {(vampireNight ? "тень" : "шерсть")} в темноте. Лица не {Words.Of(seat.trade, "разглядел")}.";
             var suspect = IndexOf(seats, seen.suspect);
             if (suspect >= 0 && seats[suspect] != seat)
             {
@@ -55,7 +55,7 @@ public static class CouncilRules
                 return seats[suspect].name + seen.sight switch
                 {
                     CouncilSight.Change => $" — я {saw}, как проступили клыки!",
-                    CouncilSight.Attack => $" — я {Words.Of(seat.trade, "узнал")} этого волка у места нападения.",
+                    CouncilSight.Attack => $" — я {Words.Of(seat.trade, "узнал")} этого {(vampireNight ? "вампира" : "волка")} у места нападения.",
                     _ => $" — я {saw} руну в руках у алтаря.",
                 };
             }

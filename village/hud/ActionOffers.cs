@@ -61,7 +61,7 @@ public sealed class ActionOffers(QuarnVillage village)
     {
         if (village.Altars.nearbyStone >= 0 && who.runeCount < TravellerSteps.MostRunes) Offer(Keys.Interact, "Rune", "Снять руну");
         if (who.runeCount == TravellerSteps.MostRunes && village.Clock.MoonIsUp)
-            Offer(Keys.ChangeForm, "Face6", village.Watch.vampireNight ? "Принять облик вампира" : "Принять облик оборотня");
+            Offer(Keys.ChangeForm, village.Watch.MonsterFace, village.Watch.vampireNight ? "Принять облик вампира" : "Принять облик оборотня");
     }
 
     void Offer(Key key, string art, string title)

@@ -16,7 +16,7 @@ public sealed class WatchTexts(QuarnVillage village)
 
     /// What it looks like now: the beast or its trade.
     public string Title => Who.wolfForm ? MonsterTitle : TradeNames[Who.profession];
-    public string Face => FaceFittings[Who.wolfForm ? 6 : Who.profession];
+    public string Face => Who.wolfForm ? Watch.MonsterFace : FaceFittings[Who.profession];
 
     public string WatchCaption => Watch.vigil switch
     {

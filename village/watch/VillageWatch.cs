@@ -23,6 +23,9 @@ public sealed class VillageWatch(QuarnVillage village)
 
     public string MonsterDrawingName => vampireNight ? "Vampire" : "Werewolf";
 
+    /// Its portrait among the fittings.
+    public string MonsterFace => vampireNight ? "Face7" : "Face6";
+
     public static bool IsMonsterDrawing(Drawing? drawing) => drawing?.name is "Wolf" or "Werewolf" or "Vampire";
 
     Resident? Enemy => village.Cast.rivalTraveller ?? village.Cast.watchHunter;
