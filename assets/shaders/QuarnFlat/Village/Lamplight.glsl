@@ -27,5 +27,5 @@ vec3 lamplight(vec2 ground, float rise, float grain)
     float eyes = 5.0 - length((onMap(ground) - _QuarnViewer.xy) * vec2(1.0, 1.25)) / 13.0;
     float wild = lit.a * 2.0 - 256.0 / 255.0;   // of a byte's steps none lies in the middle
     vec4 steps = max(vec4(0.0), floor(vec4(warm * 5.0, eyes, wild * 4.0, -wild * 4.0) + grain));
-    return steps.x * vec3(0.16, 0.1, 0.016) + steps.y * vec3(0.065, 0.0725, 0.0825) + steps.z * vec3(0.055, 0.15, 0.1125) + steps.w * vec3(0.1375, 0.125, 0.03);
+    return steps.x * vec3(0.16, 0.1, 0.016) + steps.y * vec3(0.08, 0.076, 0.06) + steps.z * vec3(0.055, 0.15, 0.1125) + steps.w * vec3(0.1375, 0.125, 0.03);
 }
