@@ -23,7 +23,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
             kit.KeyCap(x + 28, y + 14, action.key);
             if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, Keys.Word(action.pressed));
         }
-        var notice = village.Benches.CraftNotice ?? (village.Clock.Now < village.Messages.messageUntil ? village.Messages.runeMessage : null);
+        var notice = village.Benches.CraftNotice ?? village.Messages.Shown;
         kit.FloatingCaption(w / 2, y - 19 - lift, notice ?? Advice, notice is null ? HudPaper : HudGold, w - 24);
     }
 

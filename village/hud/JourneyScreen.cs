@@ -54,7 +54,7 @@ public sealed class JourneyScreen(QuarnVillage village)
     }
 
     string? News(Traveller who) =>
-        village.Clock.Now < village.Messages.messageUntil && village.Messages.runeMessage.Length > 0 ? village.Messages.runeMessage
+        village.Messages.Shown is { } message ? message
         : who is { carriesWolfMark: true, wolfForm: false, runeCount: < TravellerSteps.MostRunes } && village.Altars.nearbyStone >= 0 ? "E   Взять руну"
         : null;
 

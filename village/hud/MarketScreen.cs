@@ -47,7 +47,7 @@ public sealed class MarketScreen(QuarnVillage village, HudKit kit)
         DrawButton(hud, MarketNext(p), ">", 2);
 
         var (middle, foot, news) = (p.X + p.Width / 2, MarketPrevious(p).Y + 2, village.Messages);
-        if (village.Clock.Now < news.messageUntil && news.runeMessage.Length > 0) kit.HudCenter(middle, foot, kit.FitInk(news.runeMessage, p.Width - 98), HudJade);
+        if (news.Shown is { } message) kit.HudCenter(middle, foot, kit.FitInk(message, p.Width - 98), HudJade);
         else kit.HudCenter(middle, foot, pages.Of((marketPage + 1, PageCount(keeper)), static it => $"{it.Page}/{it.Pages}"), HudMuted);
     }
 

@@ -3,10 +3,16 @@ namespace Pelmora.Village;
 /// The village's one line of news. A new message replaces the old one.
 public sealed class MessageLine(QuarnVillage village)
 {
-    const double Seconds = 2.6;
+    const double Seconds = 2.6, PerLetter = 0.06;
+
+    /// So many letters are read in that time.
+    const int Letters = 26;
 
     public string runeMessage = "";
     public double messageUntil;
+
+    /// What is to be read now: a long message stays longer.
+    public string? Shown => runeMessage.Length > 0 && village.Clock.Now < messageUntil + Math.Max(0, runeMessage.Length - Letters) * PerLetter ? runeMessage : null;
 
     public void TellRunes(string text) => TellRunes(text, village.Clock.Now);
 
@@ -25,5 +31,5 @@ public sealed class MessageLine(QuarnVillage village)
         else if (person == village.Cast.Acting.localResident) TellRunes(text);
     }
 
-    public void Clear() => messageUntil = 0;
+    public void Clear() => (runeMessage, messageUntil) = ("", 0);
 }
