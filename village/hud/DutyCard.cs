@@ -42,8 +42,12 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
         var result = village.Watch.watchResult;
         var width = Math.Min(Math.Max(192, kit.HudMeasure(result) + 28), w - 20);
         var y = Math.Max(68, MathF.Floor(0.23f * h));
-        kit.HudPanel(new(MathF.Floor((w - width) / 2), y, width, 59));
-        kit.HudCenter(w / 2, y + 5, texts.WatchCaption, HudGold);
+        var left = MathF.Floor((w - width) / 2);
+        kit.HudPanel(new(left, y, width, 59));
+        // The monster wins when the village does not.
+        var won = village.Watch.vigil == Vigil.VillageWins != village.Cast.Acting.carriesWolfMark;
+        kit.Bar(left + 3, y + 3, width - 6, 18, won ? HudJade : HudRowan);
+        kit.HudCenter(w / 2, y + 4, texts.WatchCaption, won ? HudInk : HudPaper);
         kit.HudCenter(w / 2, y + 22, kit.FitInk(result, width - 14), HudPaper);
         kit.HudCenter(w / 2, y + 39, kit.FitInk(texts.NextWatchHint, width - 14), HudMuted);
     }

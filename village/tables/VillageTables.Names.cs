@@ -11,6 +11,7 @@ public static partial class VillageTables
     public static readonly Color HudMuted = Rgba(193, 173, 151);
     public static readonly Color HudGold = Rgba(223, 173, 107);
     public static readonly Color HudJade = Rgba(169, 204, 168);
+    public static readonly Color HudRowan = Rgba(168, 76, 61);
     public static readonly Color HudSocket = Rgba(55, 46, 48);
 
     public static readonly Color FolioPaper = Rgba(204, 178, 140);
