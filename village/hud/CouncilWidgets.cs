@@ -5,6 +5,9 @@ namespace Pelmora.Village;
 /// What one speaks, votes and learns with: speech bar, ballots, verdict. Drawing and input use the same rectangles.
 public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
 {
+    /// Below fewer cards there would be no room for what is said of them.
+    const int FewestCards = 5;
+
     const int CardHeight = 50, CardPitch = 52, None = -2;
 
     readonly KeptText<(int Cast, int Of)> cast = new();
@@ -44,7 +47,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
 
     public Rect CouncilTray(float w, float h, int seats)
     {
-        var width = Math.Min((seats + 1) * 69 + 14, w - 16);
+        var width = Math.Min(Math.Max(seats + 1, FewestCards) * 69 + 14, w - 16);
         var columns = CouncilColumns(width, seats);
         var height = (seats + columns) / columns * CardPitch + (Touch ? 45 : 33);
         return new(MathF.Floor((w - width) / 2), h - 8 - height, width, height);
@@ -77,7 +80,8 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
     {
         var bar = CouncilBark(w, h);
         kit.HudPanel(bar);
-        if (village.Clock.Unscaled < councilWaitForVoice) kit.FloatingCaption(w / 2, bar.Y - 20, "Дайте прозвучать своей реплике", HudGold, bar.Width);
+        var waits = village.Clock.Unscaled < councilWaitForVoice;
+        if (waits) kit.FloatingCaption(w / 2, bar.Y - 20, "Дайте прозвучать своей реплике", HudGold, bar.Width);
         DrawLine(hud, CouncilLine(bar), CouncilSendButton(bar));
         var trade = Council.CouncilLocalSeat?.trade ?? 0;
         for (var i = 0; i < ReplyWords.Length; i++)
@@ -87,7 +91,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
             kit.HudFill(reply, pointed ? HudLeather : HudSocket);
             kit.DrawFitting(ReplyIcons[i], reply.X + 3, Touch ? reply.Center.Y - 10 : reply.Y);
             kit.HudText(reply.X + 25, Touch ? reply.Center.Y - 8 : reply.Y + 1, kit.FitInk(LabelsOf(trade)[i], reply.Width - 26), HudPaper);
-            if (pointed) hud.Hover("Сказать", RepliesOf(trade)[i]);
+            if (pointed && !waits && !Council.Writing) hud.Hover("Сказать", RepliesOf(trade)[i]);
         }
     }
 
