@@ -103,7 +103,8 @@ public sealed partial class QuarnVillage : Component
 
     protected override void OnDisable()
     {
-        if (Built) Council.CloseCouncilDraft();
+        if (!Built) return;
+        Council.CloseCouncilDraft();
         Online.CloseMenu();
     }
 
