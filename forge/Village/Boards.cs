@@ -37,6 +37,8 @@ static class Boards
         var roof = cover(box.Depth + 2 * over, half);
         house.Add(roof, new(middle + half, box.Face + over, eaves), North, new(-1, 0, slope));
         house.Add(roof, new(middle - half, box.Back - over, eaves), South, new(1, 0, slope));
+        var ridge = Ridge(roof.Width + 2);
+        house.Add(ridge, new(middle + 0.5, box.Face + over + 1, box.Wall + rise - 1), North, Up).Add(ridge, new(middle - 0.5, box.Back - over - 1, box.Wall + rise - 1), South, Up);
     }
 
     /// A roof whose eaves hang over the front.
@@ -54,10 +56,12 @@ static class Boards
         var step = half / rows;
         house.Add(roof, new(box.Left - over, box.Face + over, eaves), East, new(0, -step, step * slope));
         house.Add(roof, new(box.Right + over, box.Back - over, eaves), West, new(0, step, step * slope));
-        var ridge = new Cel(roof.Width + 6, 3, 0, 0).Fill(0, 0, roof.Width + 6, 1, Ink.Straw).Fill(0, 1, roof.Width + 6, 1, Ink.Log).Fill(0, 2, roof.Width + 6, 1, Ink.Timber);
+        var ridge = Ridge(roof.Width + 6);
         var middle = (box.Face + box.Back) / 2.0;
         house.Add(ridge, new(box.Left - over - 3, middle + 0.5, box.Wall + rise - 1), East, Up).Add(ridge, new(box.Right + over + 3, middle - 0.5, box.Wall + rise - 1), West, Up);
     }
+
+    static Cel Ridge(int width) => new Cel(width, 3, 0, 0).Fill(0, 0, width, 1, Ink.Straw).Fill(0, 1, width, 1, Ink.Log).Fill(0, 2, width, 1, Ink.Timber);
 
     public static void TentRoof(Solid house, Box box, int rise, Ink light)
     {

@@ -52,7 +52,7 @@ static class Houses
         var box = new Box(-21, -27, 21, 0, 28);
         var front = box.Front().Stamp(art.Cel("Door"), 14, 27).Stamp(art.Cel("Shutters"), 30, 20);
         var house = Walls(box, front, box.Side().Stamp(art.Cel("Window"), 13, 20));
-        GableRoof(house, box, 16, (w, h) => Surfaces.Shingles(w, h, Ink.Clay));
+        GableRoof(house, box, 16, (w, h) => Surfaces.Shingles(w, h, Ink.Clay, 7));
         house.Add(art.Cel("Loaf"), new(-6, 4, 30), East, Up);
         return Chimney(house, 11, -12, 43);
     }
@@ -90,7 +90,7 @@ static class Houses
         foreach (var x in (int[])[13, 69]) front.Stamp(art.Cel("Shutters"), x, 18);
         foreach (var x in (int[])[28, 54]) front.Stamp(art.Cel("Window"), x, 18);
         var house = Walls(box, front, box.Side().Stamp(art.Cel("Window"), 13, 18));
-        EavesRoof(house, box, 17, (w, h) => Surfaces.Shingles(w, h, Ink.Shoal));
+        EavesRoof(house, box, 17, (w, h) => Surfaces.Shingles(w, h, Ink.Shoal, 5));
         return Chimney(house, 24, -16, 38);
     }
 
