@@ -17,7 +17,7 @@ abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase
     static readonly IPEndPoint nowhere = new(IPAddress.IPv6Loopback, 9);
 
     readonly Lock connecting = new();
-    readonly Strangers knocking = new();
+    readonly Strangers knocking = new(each: 1000);
     int unread, stocked;
 
     protected NetCounters Counters => counters;
