@@ -11,13 +11,13 @@ static class Games
     {
         // Nothing at all: what the engine costs by itself.
         app.Scenes.Register("Empty", static _ => { });
-        Match.StartScenes.Register(app);
+        Game.StartScenes.Register(app);
         Pelmora.Village.StartScenes.Register(app);
         Pelmora.Hamlet.StartScenes.Register(app);
     }
 
     public static string StartScene(App app) =>
-        app.Arguments.Value("--scene") ?? (app.Arguments.Words.Any(IsOfVillage) ? Village : Match.StartScenes.For(app));
+        app.Arguments.Value("--scene") ?? (app.Arguments.Words.Any(IsOfVillage) ? Village : Game.StartScenes.For(app));
 
     static bool IsOfVillage(string word) =>
         word.StartsWith("--quarn-", StringComparison.Ordinal) || word.StartsWith("-quarn-", StringComparison.Ordinal);

@@ -4,8 +4,8 @@ using System.Globalization;
 using System.Net.NetworkInformation;
 using System.Text.Json;
 using Pelmora.Engine;
+using Pelmora.Game;
 using Pelmora.Match;
-using Pelmora.Presentation;
 using Pelmora.Village;
 
 namespace Pelmora;
@@ -23,7 +23,7 @@ static class LocalServices
     /// Sees to it, beside the game, that this build's own service answers, and tells the game where.
     public static void Keep(App app, string scene)
     {
-        if (scene == Pelmora.Match.StartScenes.Lobby) KeepLobby(app);
+        if (scene == Pelmora.Game.StartScenes.Lobby) KeepLobby(app);
         else if (scene == Pelmora.Village.StartScenes.Flat) KeepVillage(app);
     }
 

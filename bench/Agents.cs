@@ -2,10 +2,9 @@ using System.Diagnostics;
 using System.Net.Http.Json;
 using System.Text.Json;
 using Hobrin;
-using Pelmora.Agents;
+using Pelmora.Game;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
-using Pelmora.Modes.Social;
 
 namespace Pelmora.Bench;
 

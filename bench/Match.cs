@@ -1,8 +1,8 @@
 using System.Numerics;
 using Pelmora.Engine.Collision;
+using Pelmora.Game;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
-using Pelmora.Modes.StationModes;
 
 namespace Pelmora.Bench;
 

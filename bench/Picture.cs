@@ -3,6 +3,7 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Ui;
+using Pelmora.Game;
 using Pelmora.Match;
 using SDL;
 using SkiaSharp;

@@ -3,6 +3,7 @@ using System.Globalization;
 using Pelmora.Engine;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
+using Pelmora.Game;
 using Pelmora.Match;
 using Pelmora.Net;
 

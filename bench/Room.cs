@@ -3,6 +3,7 @@ using System.Text.Json;
 using Hobrin.Presentation;
 using Pelmora.Engine;
 using Pelmora.Engine.Input;
+using Pelmora.Game;
 using Pelmora.Match;
 using Pelmora.Net;
 using Pelmora.Village;

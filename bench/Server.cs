@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Pelmora.Game;
 using Pelmora.Match;
 
 namespace Pelmora.Bench;

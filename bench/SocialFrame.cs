@@ -1,8 +1,7 @@
 using System.Numerics;
 using Pelmora.Engine;
+using Pelmora.Game;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Presentation;
 
 namespace Pelmora.Bench;
 

@@ -1,7 +1,7 @@
 using System.Diagnostics;
+using Pelmora.Game;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
-using Pelmora.Modes.Social;
 using Pelmora.Net;
 
 namespace Pelmora.Bench;

@@ -5,11 +5,10 @@ using System.Net.Sockets;
 using Google.Protobuf;
 using Hobrin;
 using LiteNetLib;
-using Pelmora.Broadcast;
 using Pelmora.Engine;
+using Pelmora.Game;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
-using Pelmora.Modes.Social;
 using Pelmora.Net;
 
 namespace Pelmora.Bench;

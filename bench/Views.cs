@@ -1,10 +1,9 @@
 using System.Diagnostics;
 using Google.Protobuf;
 using Hobrin;
-using Pelmora.Broadcast;
+using Pelmora.Game;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
-using Pelmora.Modes.Social;
 
 namespace Pelmora.Bench;
 

@@ -2,9 +2,8 @@ using System.Numerics;
 using Hobrin;
 using Hobrin.Protocol.Standard.V1;
 using Pelmora.Engine;
-using Pelmora.Match;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// The movement that an agent wants. It is soon forgotten, so an agent that says nothing more leaves its character standing.
 public sealed class AgentInputSource : Component, IMovementInputSource

@@ -2,7 +2,7 @@ using Hobrin;
 using Hobrin.Protocol.Core.V1;
 using Hobrin.Protocol.Standard.Communication.V1;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// Talking with the others aboard, under the match server's rules.
 sealed class CommunicationExtension(PelmoraGameAdapter game) : IHobrinExtension

@@ -1,8 +1,7 @@
 using Pelmora.Engine;
 using Pelmora.Engine.Ui;
-using Pelmora.Shell;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// The small switch in the corner: who drives my character, and does it work.
 public sealed class ControlModeView : Component

@@ -1,6 +1,4 @@
-using Pelmora.Match;
-
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// The status of an agent-controlled client for the tools that watch it. The fields are the keys, in this order.
 sealed class ControlReport

@@ -1,6 +1,6 @@
 using Hobrin;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 // The connection to the agent runtime: made when there is something to see, kept up while the agent has the character.
 partial class HobrinControlController

@@ -1,7 +1,6 @@
 using Pelmora.Engine;
-using Pelmora.Match;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 // Joining a room without anybody at the keyboard.
 partial class HobrinControlController

@@ -1,13 +1,9 @@
 using Hobrin;
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Modes;
-using Pelmora.Modes.Social;
-using Pelmora.Modes.StationModes;
 using Pelmora.Net;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 // What supervising tools read about a client that an agent plays.
 partial class HobrinControlController

@@ -3,14 +3,9 @@ using Hobrin;
 using Pelmora.Engine;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Modes.Social;
-using Pelmora.Modes.StationModes;
 using Pelmora.Net;
-using Pelmora.Presentation;
-using Pelmora.Shell;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// Decides whether the keyboard or an agent runtime on this machine drives the own character, and keeps the runtime's bridge.
 /// It runs before the characters, so that they act on an agent's command in the frame in which it arrives.

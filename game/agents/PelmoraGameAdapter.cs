@@ -3,12 +3,8 @@ using Hobrin;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Hobrin.Protocol.Standard.V1;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Modes;
-using Pelmora.Modes.Social;
-using Pelmora.Modes.StationModes;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// The game as an agent meets it, for one character: it sees what the server sent to this player, and what it wants goes
 /// the way of a person's commands.

@@ -3,7 +3,7 @@ using Hobrin;
 using Hobrin.Protocol.Core.V1;
 using Pelmora.HobrinProtocol.V1;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// This game's own capabilities. The mode of the match decides, once, which of them there are.
 sealed class PelmoraHobrinExtension(PelmoraGameAdapter game) : IHobrinExtension

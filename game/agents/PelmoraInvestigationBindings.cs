@@ -2,9 +2,8 @@ using Google.Protobuf;
 using Hobrin;
 using Hobrin.Protocol.Core.V1;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.StationModes;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// Duties, incidents and their investigation for an agent.
 sealed class PelmoraInvestigationBindings(PelmoraGameAdapter game)

@@ -2,10 +2,8 @@ using Google.Protobuf;
 using Hobrin;
 using Hobrin.Protocol.Core.V1;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Modes.Social;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// A social match for an agent: what the server chose to tell this player, and the commands that a person has, too.
 sealed class PelmoraSocialBindings(PelmoraGameAdapter game)

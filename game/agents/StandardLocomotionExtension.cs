@@ -2,7 +2,7 @@ using Hobrin;
 using Hobrin.Protocol.Core.V1;
 using Hobrin.Protocol.Standard.V1;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// Where the character is, how it moves, and where the agent wants it to go.
 sealed class StandardLocomotionExtension(PelmoraGameAdapter game) : IHobrinExtension

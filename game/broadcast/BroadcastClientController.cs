@@ -2,11 +2,9 @@ using System.Diagnostics.CodeAnalysis;
 using System.Text;
 using Hobrin;
 using Pelmora.Engine;
-using Pelmora.Match;
 using Pelmora.Net;
-using Pelmora.Presentation;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// Makes this program a spectator of one social match: it brings him in, and keeps a bridge of its own to an agent that may direct the camera.
 public sealed class BroadcastClientController : Component

@@ -2,11 +2,8 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.Social;
-using Pelmora.Presentation;
-using Pelmora.Shell;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// A body in a spectator's view. Who saw the attack also sees the fall.
 sealed class BroadcastFallen
@@ -40,7 +37,7 @@ sealed class BroadcastFallen
     public void Animate(double now, BroadcastCamera camera)
     {
         var (eye, at) = (new Vector2(camera.X, camera.Y), new Vector2(root.Position.X, root.Position.Y));
-        var seen = Vector2.Distance(eye, at) <= camera.VisibilityRadius && SocialVisibilitySystem.LineOfSight(eye, at);
+        var seen = Vector2.Distance(eye, at) <= camera.VisibilityRadius && Sight.LineOfSight(eye, at);
         var age = now - FoldAt;
         var falls = age is >= 0 and < FallSeconds && !PelmoraUI.ReducedMotion;
         sprite.Enabled = seen;

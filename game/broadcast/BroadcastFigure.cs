@@ -4,11 +4,8 @@ using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Presentation;
-using Pelmora.Shell;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// Somebody in a spectator's view, dressed as the players see him.
 sealed class BroadcastFigure : ICharacterMotionState
@@ -57,7 +54,7 @@ sealed class BroadcastFigure : ICharacterMotionState
     public void Show(BroadcastHobrin now)
     {
         hobrin = now;
-        root.Position = new(new Vector2(now.X, now.Y) - PlayerTemplate.CapsuleOffset, 0);
+        root.Position = new(new Vector2(now.X, now.Y) - HobrinCharacter.CapsuleOffset, 0);
         mark.Sprite = art.identityMarks[now.CosmeticIndex];
         mark.Enabled = Facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
         dye.Set("_SkinColor", SocialAvatarArt.Fabric((int)now.CosmeticIndex));

@@ -2,7 +2,7 @@ using Hobrin;
 using Hobrin.Protocol.Core.V1;
 using Pelmora.HobrinProtocol.V1;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// The game as a spectator's agent meets it: it sees what was really on the screen, and may ask for another view.
 public sealed class BroadcastGameAdapter : IHobrinGameAdapter, IHobrinExtension, IDisposable

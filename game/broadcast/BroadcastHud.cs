@@ -2,9 +2,8 @@ using System.Globalization;
 using System.Text;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Shell;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// What a spectator reads around the picture: the state of the match, what was noticed, and whom the camera can follow.
 public sealed class BroadcastHud

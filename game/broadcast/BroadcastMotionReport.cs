@@ -1,7 +1,7 @@
 using System.Text;
 using Pelmora.Engine;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// How evenly the views come onto a spectator's screen: counted always, written every five seconds for whoever names a file.
 sealed class BroadcastMotionReport

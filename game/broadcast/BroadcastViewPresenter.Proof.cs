@@ -2,11 +2,8 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Presentation;
-using Pelmora.Shell;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 // The proof: at the end of a frame the presenter looks at what was really drawn. Only a view that is there as a whole is confirmed.
 partial class BroadcastViewPresenter

@@ -2,11 +2,8 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Presentation;
-using Pelmora.Shell;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// Shows a spectator the latest view, and vouches for it once all of it was drawn. It runs before whatever follows the view:
 /// fog, wall fronts and lamps ask for its sight in the same frame.

@@ -1,6 +1,6 @@
-using Pelmora.Modes.Social;
+using Pelmora.Engine;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// The time between one event and the next.
 public sealed class MotionIntervals

@@ -1,4 +1,4 @@
-namespace Pelmora.Shell;
+namespace Pelmora.Game;
 
 /// How a panel of this game begins.
 public sealed record PanelSettings

@@ -2,9 +2,8 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Audio;
 using Pelmora.Engine.Drawing;
-using Pelmora.Presentation;
 
-namespace Pelmora.Shell;
+namespace Pelmora.Game;
 
 /// The short sounds of the game: what the interface answers with, and what the player witnesses somewhere in the world.
 public sealed class PelmoraAudio : Component

@@ -1,7 +1,7 @@
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 
-namespace Pelmora.Shell;
+namespace Pelmora.Game;
 
 // Who has the keyboard: the game, a field, or the modal.
 public sealed partial class PelmoraUI

@@ -1,7 +1,7 @@
 using Pelmora.Engine;
 using Pelmora.Engine.Ui;
 
-namespace Pelmora.Shell;
+namespace Pelmora.Game;
 
 // What the player prefers, kept from run to run, and the two modals for it.
 public sealed partial class PelmoraUI

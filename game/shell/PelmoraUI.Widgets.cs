@@ -2,7 +2,7 @@ using System.Numerics;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Ui;
 
-namespace Pelmora.Shell;
+namespace Pelmora.Game;
 
 // What screens are built from. Several style classes stand in one text, with spaces between them.
 public sealed partial class PelmoraUI

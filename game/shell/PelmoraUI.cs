@@ -1,8 +1,7 @@
 using Pelmora.Engine;
 using Pelmora.Engine.Ui;
-using Pelmora.Presentation;
 
-namespace Pelmora.Shell;
+namespace Pelmora.Game;
 
 /// The interface that lies over every scene of a client: four layers for what is built in code, a toast, one modal, and
 /// the rules of who has the keyboard. Where nobody looks there is none, and everything here can be called all the same.

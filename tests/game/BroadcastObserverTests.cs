@@ -1,6 +1,7 @@
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class BroadcastObserverTests
 {

@@ -1,6 +1,7 @@
 using System.Numerics;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class CharacterTests
 {

@@ -1,6 +1,7 @@
 using Pelmora.Engine;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class LobbyTests
 {

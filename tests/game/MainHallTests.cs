@@ -2,9 +2,9 @@ using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Collision;
 using Pelmora.Engine.Ui;
-using Pelmora.Shell;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class MainHallTests
 {
@@ -21,11 +21,11 @@ public class MainHallTests
     public void EverybodyFindsAPlace()
     {
         using var app = Hall();
-        var person = app.Scenes.Active!.Create("Person").Add<CapsuleCollider>(capsule => (capsule.Size, capsule.Offset) = (PlayerTemplate.CapsuleSize, PlayerTemplate.CapsuleOffset));
+        var person = app.Scenes.Active!.Create("Person").Add<CapsuleCollider>(capsule => (capsule.Size, capsule.Offset) = (HobrinCharacter.CapsuleSize, HobrinCharacter.CapsuleOffset));
         Vector2[] before = [new(-1, -0.65f), new(1, -0.65f), new(-0.25f, -6.54f), new(0.25f, -6.54f), new(0.3f, 2.05f)];
         var hits = new Hit[4];
         foreach (var root in Enumerable.Range(0, 16).Select(MatchSession.SpawnPosition).Select(place => new Vector2(place.X, place.Y))
-            .Concat(before.Select(center => center - PlayerTemplate.CapsuleOffset)))
+            .Concat(before.Select(center => center - HobrinCharacter.CapsuleOffset)))
             Assert.True(app.Collision.Sweep(person, root, Vector2.UnitX, 0, hits) == 0, $"{root} is taken by {hits[0].Collider?.SceneObject.Name}.");
     }
 

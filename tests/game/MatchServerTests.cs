@@ -1,6 +1,7 @@
+using Pelmora.Match;
 using Pelmora.Net;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class MatchServerTests
 {

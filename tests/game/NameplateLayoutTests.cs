@@ -1,4 +1,4 @@
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class NameplateLayoutTests
 {

@@ -4,9 +4,10 @@ using System.Net.Sockets;
 using System.Text;
 using System.Text.Json;
 using Pelmora.Engine;
+using Pelmora.Match;
 using Pelmora.Net;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 /// The program itself, as the platform and people start it: a match server, and clients beyond a bad line.
 public class ProgramTests

@@ -1,6 +1,7 @@
 using Hobrin;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class ResumeAdmissionTests
 {

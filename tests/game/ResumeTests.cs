@@ -2,9 +2,9 @@ using System.Text.Json;
 using Hobrin;
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.Social;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class ResumeTests
 {

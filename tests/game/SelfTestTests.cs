@@ -1,7 +1,7 @@
 using System.Text.Json;
 using Pelmora.Engine;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class SelfTestTests
 {

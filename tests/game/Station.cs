@@ -1,9 +1,10 @@
 using System.Numerics;
 using Hobrin;
 using Pelmora.Engine;
+using Pelmora.Match;
 using Pelmora.Net;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 /// A match server and its clients, each a program of its own, on one moved clock and a network in memory.
 sealed class Station : IDisposable

@@ -5,11 +5,9 @@ using Pelmora.Engine;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes;
-using Pelmora.Modes.StationModes;
-using Pelmora.Presentation;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 /// Both tasks of the station modes, played by clients against a real match server.
 public class StationModesTests
@@ -31,7 +29,7 @@ public class StationModesTests
     static void Put(Station station, Side side, Vector2 middle)
     {
         var character = station.Server.Character(side.Network.LocalClientId)!;
-        station.Server.App.Do(() => character.SceneObject.Position = new(middle - PlayerTemplate.CapsuleOffset, 0));
+        station.Server.App.Do(() => character.SceneObject.Position = new(middle - HobrinCharacter.CapsuleOffset, 0));
         station.Seconds(0.5);
     }
 

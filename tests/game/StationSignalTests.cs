@@ -1,11 +1,10 @@
 using System.Numerics;
 using Pelmora.Engine.Input;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.StationModes;
-using Pelmora.Presentation;
-using static Pelmora.Modes.StationModes.StationSignalRules;
+using Pelmora.Match;
+using static Pelmora.Match.StationSignalRules;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class StationSignalTests
 {

@@ -2,7 +2,7 @@ using System.Net;
 using System.Text;
 using Pelmora.Net;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 /// Stands before a client's network, hears all that passes and remembers what the client is sent.
 sealed class Tap(ITransport real) : ITransport, ITransportEvents

@@ -1,7 +1,8 @@
 using System.Numerics;
 using Pelmora.Engine.Drawing;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class WalkTests
 {
@@ -108,7 +109,7 @@ public class WalkTests
         station.Seconds(4);
         var blocked = station.Server.Character(1)!.SceneObject.Position;
         var standing = station.Server.Character(2)!.SceneObject.Position;
-        Assert.True(Vector3.Distance(blocked, standing) > PlayerTemplate.CapsuleSize.X - 0.01f);
+        Assert.True(Vector3.Distance(blocked, standing) > HobrinCharacter.CapsuleSize.X - 0.01f);
     }
 
     /// People crowd at consoles: who works there is not shoved along, and who comes stands beside him without trembling.
@@ -133,7 +134,7 @@ public class WalkTests
         }
         Assert.True(Vector3.Distance(place, standing.Position) < 0.001f);
         Assert.InRange(Vector3.Distance(least, most), 0, 0.02);
-        Assert.True(Vector3.Distance(own.PresentationPosition, place) > PlayerTemplate.CapsuleSize.X - 0.02f);
+        Assert.True(Vector3.Distance(own.PresentationPosition, place) > HobrinCharacter.CapsuleSize.X - 0.02f);
     }
 
     /// Feet walk when the character moves, not when the news of it comes.

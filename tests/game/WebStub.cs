@@ -2,8 +2,9 @@ using System.Collections.Concurrent;
 using System.Net;
 using System.Net.Sockets;
 using System.Text;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 /// Stands for a service beside the game: answers on loopback as the test says, and remembers what it was asked.
 sealed class WebStub : IDisposable

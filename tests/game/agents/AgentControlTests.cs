@@ -5,7 +5,7 @@ using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// An agent in a real match: what it gets, what it can do, and what its loss costs.
 public class AgentControlTests

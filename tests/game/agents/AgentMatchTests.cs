@@ -1,9 +1,8 @@
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Local;
 using Pelmora.Match;
-using Pelmora.Modes.Social;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// Whole matches through the real bridge, by the script that `pelmora-local` plays them with.
 public class AgentMatchTests

@@ -4,7 +4,7 @@ using Google.Protobuf.WellKnownTypes;
 using Hobrin;
 using Hobrin.Protocol.Core.V1;
 
-namespace Pelmora.Agents;
+namespace Pelmora.Game;
 
 /// An agent runtime in the same process: it agrees to everything, stays awake, and does what the test says.
 sealed class AgentStandIn : IHobrinTransport

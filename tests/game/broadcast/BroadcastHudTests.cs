@@ -1,8 +1,6 @@
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Shell;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 public class BroadcastHudTests
 {

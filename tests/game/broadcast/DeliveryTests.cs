@@ -1,6 +1,7 @@
-using Pelmora.Modes.Social;
+using Pelmora.Engine;
+using Pelmora.Match;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 public class DeliveryTests
 {

@@ -2,7 +2,7 @@ using Hobrin;
 using Pelmora.Engine;
 using Pelmora.Match;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// Who may become a spectator's program, and who stays in the lobby.
 public class ObserverAdmissionTests

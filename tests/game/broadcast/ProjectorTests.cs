@@ -1,7 +1,8 @@
 using Pelmora.HobrinProtocol.V1;
-using Someone = Pelmora.Broadcast.BroadcastViewProjector.Hobrin;
+using Pelmora.Match;
+using Someone = Pelmora.Match.BroadcastViewProjector.Hobrin;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 public class ProjectorTests
 {

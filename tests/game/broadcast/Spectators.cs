@@ -2,7 +2,7 @@ using Hobrin;
 using Pelmora.Engine;
 using Pelmora.Match;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// Programs that watch a match of a `Station`.
 static class Spectators

@@ -4,10 +4,9 @@ using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Engine;
 using Pelmora.Match;
-using Pelmora.Modes.Social;
 using Pelmora.Net;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// Real matches with real spectators. They have no screens, so the test confirms their pictures for them.
 public class WatchedMatchTests

@@ -1,12 +1,8 @@
 using System.Numerics;
-using Pelmora.Agents;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Match;
-using Pelmora.Presentation;
-using Pelmora.Shell;
 
-namespace Pelmora.Broadcast;
+namespace Pelmora.Game;
 
 /// A spectator with a real screen, though nobody looks at it.
 [Collection("Screen")]

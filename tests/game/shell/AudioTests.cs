@@ -1,10 +1,9 @@
 using System.Numerics;
 using Pelmora.Engine.Audio;
 using Pelmora.Engine.Ui;
-using Pelmora.Presentation;
 using SDL;
 
-namespace Pelmora.Shell;
+namespace Pelmora.Game;
 
 /// With graphics, as the sounds need them, but without a frame that would open the window.
 public sealed class AudioTests

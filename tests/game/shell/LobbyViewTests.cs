@@ -1,9 +1,9 @@
 using Pelmora.Engine;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
-using Pelmora.Shell;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public sealed class LobbyViewTests : IDisposable
 {

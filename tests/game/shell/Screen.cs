@@ -3,9 +3,9 @@ using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
-using Pelmora.Presentation;
+using Pelmora.Match;
 
-namespace Pelmora.Shell;
+namespace Pelmora.Game;
 
 /// A program with the shell and no device behind it, on a moved clock, with preferences of its own.
 sealed class Screen : IDisposable

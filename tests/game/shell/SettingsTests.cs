@@ -1,7 +1,7 @@
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 
-namespace Pelmora.Shell;
+namespace Pelmora.Game;
 
 public sealed class SettingsTests
 {

@@ -1,11 +1,10 @@
 using System.Numerics;
 using System.Text.Json;
-using Pelmora.Agents;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.Social;
+using Pelmora.Match;
 using Pelmora.Net;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 /// The program's own audits of a social match, each in a match that goes as it should.
 public sealed class AuditTests : IDisposable

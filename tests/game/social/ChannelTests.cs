@@ -1,9 +1,9 @@
 using Google.Protobuf;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.Social;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public sealed class ChannelTests : IDisposable
 {

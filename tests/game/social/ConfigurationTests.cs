@@ -1,7 +1,8 @@
 using System.Text.Json;
-using Pelmora.Modes.Social;
+using Pelmora.Engine;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public sealed class ConfigurationTests : IDisposable
 {

@@ -1,8 +1,7 @@
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.Social;
 using Pelmora.Net;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 /// A player whose connection is lost and who comes back into the running match.
 public class ReturnTests

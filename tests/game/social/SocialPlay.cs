@@ -3,10 +3,9 @@ using Google.Protobuf;
 using Hobrin;
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes;
-using Pelmora.Modes.Social;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 /// A social match with its players, who do at once what they are told. The rules and the network are the real ones.
 sealed class SocialPlay : IDisposable
@@ -65,7 +64,7 @@ sealed class SocialPlay : IDisposable
     {
         foreach (var player in players)
         {
-            Server.App.Do(() => OnServer(player).SceneObject.Position = new(at - PlayerTemplate.CapsuleOffset, 0));
+            Server.App.Do(() => OnServer(player).SceneObject.Position = new(at - HobrinCharacter.CapsuleOffset, 0));
             at += new Vector2(0.5f, 0);
         }
         Station.Seconds(0.3);

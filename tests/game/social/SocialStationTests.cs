@@ -1,8 +1,9 @@
 using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Collision;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class SocialStationTests
 {
@@ -14,7 +15,7 @@ public class SocialStationTests
         StartScenes.Register(app);
         app.Start(SocialStation.Name);
         var world = Assert.Single(app.Scenes.All<SocialWorldDefinition>());
-        var person = app.Scenes.Active!.Create("Person").Add<CapsuleCollider>(capsule => (capsule.Size, capsule.Offset) = (PlayerTemplate.CapsuleSize, world.CapsuleOffset));
+        var person = app.Scenes.Active!.Create("Person").Add<CapsuleCollider>(capsule => (capsule.Size, capsule.Offset) = (HobrinCharacter.CapsuleSize, world.CapsuleOffset));
 
         foreach (var way in world.Edges) Free(Node(way.From), Node(way.To));
         foreach (var terminal in app.Scenes.All<SocialTerminal2D>())

@@ -1,8 +1,8 @@
 using System.Numerics;
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.Social;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 /// The crew's work and what the impostor does against it, by what the players' own channels tell them.
 public class TaskTests
@@ -10,7 +10,7 @@ public class TaskTests
     const string Quick = """{"KillCooldownMs":5000,"WorkDurationMs":1000,"CalibrationStepMs":500,"SensorSampleDelayMs":1000,"TaskThreshold":4,"SabotageCooldownMs":10000}""";
 
     static Vector2 Before(SocialPlay play, string terminal) =>
-        play.Server.App.Scenes.All<SocialTerminal2D>().Single(each => each.EntityId == terminal).ApproachPoint + PlayerTemplate.CapsuleOffset;
+        play.Server.App.Scenes.All<SocialTerminal2D>().Single(each => each.EntityId == terminal).ApproachPoint + HobrinCharacter.CapsuleOffset;
 
     /// Works as a person does: looks at what is shown, and answers.
     static void Work(SocialPlay play, Side player, SocialTask task)

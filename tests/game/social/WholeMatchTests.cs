@@ -1,7 +1,7 @@
 using Pelmora.HobrinProtocol.V1;
-using Pelmora.Modes.Social;
+using Pelmora.Match;
 
-namespace Pelmora.Match;
+namespace Pelmora.Game;
 
 public class WholeMatchTests
 {

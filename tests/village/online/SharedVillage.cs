@@ -1,7 +1,7 @@
 using System.Text.Json;
 using Pelmora.Engine;
 using Pelmora.Local;
-using Pelmora.Match;
+using Pelmora.Game;
 using Pelmora.Net;
 
 namespace Pelmora.Village;

@@ -1,3 +1,0 @@
-namespace Pelmora.Modes.Social;
-
-public enum SocialVisibilityKind { Hobrin, Body, Interactable }

@@ -1,0 +1,67 @@
+using Pelmora.Engine;
+using Pelmora.Engine.Audio;
+using Pelmora.Engine.Drawing;
+
+namespace Pelmora.Game;
+
+/// The art that several parts of a match share. Drawings are unpacked when somebody first asks for them: the lobby needs only the sounds.
+public sealed class AtmosphericArtCatalog(App app)
+{
+    const string Path = "Art/Atmospheric";
+    const int Stages = 3, Marks = 6;
+
+    Material? palette;
+    Sprite[]? falls, marks;
+    SpriteSheet? portraits;
+    Texture? portraitCloth;
+
+    /// By the number of the cue.
+    public Clip?[] cues = [.. Enum.GetNames<PelmoraAudio.Cue>().Select(name => app.Resources.Load<Clip>("Art/Cues/" + name))];
+
+    /// How every participant moves.
+    public SpriteFrames characterController => CharacterPictures.Frames(app);
+
+    /// Dyes the cloth of participants and bodies in the "_SkinColor" of their renderer.
+    public Material paletteMaterial => palette ??= Palette();
+
+    /// A body that falls: two drawings on the way, and the lying one.
+    public Sprite[] folds => falls ??= Drawn("Art/Crew", "Fold", Stages);
+
+    /// The sign on the chest, by cosmetic index.
+    public Sprite[] identityMarks => marks ??= Drawn("Art/Marks", "Mark", Marks);
+
+    public static AtmosphericArtCatalog? Load() => App.Current.Resources.Load<AtmosphericArtCatalog>(Path);
+
+    public static void Register(App app) => app.Resources.Register(Path, () => new AtmosphericArtCatalog(app));
+
+    /// A figure for the interface, as painted, and the same one of the cloth alone, to be laid over it in the colour of the dye.
+    public (Sprite Painted, Sprite Cloth) Portrait(string pose)
+    {
+        var painted = (portraits ??= new(app.Resources, "Art/Portraits"))[pose];
+        return (painted, new(portraitCloth ??= Picture("Art/PortraitsCloth"), painted.Rect, painted.Pivot, painted.PixelsPerUnit));
+    }
+
+    Sprite[] Drawn(string path, string name, int count)
+    {
+        var sheet = new SpriteSheet(app.Resources, path);
+        return [.. Enumerable.Range(0, count).Select(i => sheet[name + i])];
+    }
+
+    Material Palette()
+    {
+        var made = app.Resources.Load<Material>("Art/Crew") ?? throw Missing("Art/Crew");
+        var cloth = Picture("Art/CrewCloth");
+        app.Graphics.Expect(cloth);
+        made.Values.Set("_Cloth", cloth);
+        return made;
+    }
+
+    Texture Picture(string path)
+    {
+        var picture = app.Resources.Load<Texture>(path) ?? throw Missing(path);
+        picture.Filter = Filter.Smooth;
+        return picture;
+    }
+
+    static FileNotFoundException Missing(string path) => new($"The pictures {path} are missing. Build the program again.");
+}

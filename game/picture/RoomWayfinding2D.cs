@@ -1,0 +1,56 @@
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Ui;
+
+namespace Pelmora.Game;
+
+/// Writes the names of rooms onto their floors: faintly where it is dark, and nowhere a part of one.
+public sealed class RoomWayfinding2D : Component
+{
+    const float LabelWidth = 156, InTheDark = 0.5f, Pace = 6, Settled = 0.02f;
+
+    public readonly record struct Marker(Vector2 World, string Text);
+
+    Marker[] markers = [];
+    Label?[] labels = [];
+
+    /// Half of what each text takes of the width, once it has been laid out.
+    float[] halves = [];
+
+    public void Configure(params Marker[] values)
+    {
+        Forget();
+        markers = [.. values];
+        (labels, halves) = (new Label?[markers.Length], new float[markers.Length]);
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (markers.Length == 0 || PelmoraUI.WorldLayer is not { } layer) return;
+        for (var i = 0; i < markers.Length; i++)
+        {
+            var label = labels[i] ??= PelmoraUI.Text("", "world-label", null);
+            label.Picking = false;
+            if (label.Parent != layer) layer.Add(label);
+            label.Text = markers[i].Text;
+            PelmoraUI.WorldLabel(label, new(markers[i].World, 0), LabelWidth);
+            if (!label.Displayed) continue;
+            if (halves[i] == 0 && label.WorldRect.Width > 0) halves[i] = label.Measure().X / 2;
+            var middle = label.Style.Left.Value + LabelWidth / 2;
+            label.Style.Visibility = middle >= halves[i] && middle + halves[i] <= layer.ContentRect.Width ? Visibility.Visible : Visibility.Hidden;
+            var change = (PresentationSight.Sees(markers[i].World) ? 1 : InTheDark) - label.Style.Opacity;
+            label.Style.Opacity += MathF.Abs(change) < Settled ? change : change * (1 - MathF.Exp(-Pace * (float)App.Clock.Delta));
+        }
+    }
+
+    protected override void OnDisable() => Forget();
+
+    void Forget()
+    {
+        for (var i = 0; i < labels.Length; i++)
+        {
+            labels[i]?.Remove();
+            labels[i] = null;
+        }
+    }
+}

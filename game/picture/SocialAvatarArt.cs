@@ -1,0 +1,132 @@
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Drawing;
+
+namespace Pelmora.Game;
+
+/// Dresses a participant of a social match: cloth in a colour and a sign on the chest, the same for everybody who sees him.
+public sealed class SocialAvatarArt : Component
+{
+    const int MostKnown = 64;
+    internal const float MarkSize = 0.45f;
+    internal static readonly Vector3 Chest = new(0, 0.39f, -0.001f);
+    const float Lean = 2.2f;
+
+    /// How far a figure rises in the middle of each step.
+    const float Rise = 0.02f;
+    const double ImpulseSeconds = 0.14;
+
+    /// Who wears what, as last seen.
+    sealed class Wardrobe
+    {
+        public readonly Dictionary<string, int> Worn = new(StringComparer.Ordinal);
+        public string Match = "";
+    }
+
+    static readonly Color[] fabrics = [.. new[] { "#95B6A4", "#D9947E", "#A7ACC9", "#E9C781", "#B5C0C2", "#819CA7" }.Select(Color.FromHex)];
+
+    readonly ShaderValues properties = new();
+    NetworkCharacter? character;
+    SceneObject? visual;
+    SpriteAnimator? animator;
+    SpriteRenderer? renderer, mark;
+    CharacterAnimationView? motionView;
+    SpriteFrames? previousController;
+    Material? previousMaterial;
+    Vector3 originalScale, restingPlace;
+    Quaternion restingRotation;
+    string appliedId = "";
+    int appliedIndex = -1;
+    float lean;
+    double impulseUntil;
+
+    static Dictionary<string, int> Worn => App.Current.State<Wardrobe>().Worn;
+
+    public static Color Fabric(int index) => fabrics[Math.Clamp(index, 0, fabrics.Length - 1)];
+    public static bool TryCosmetic(string hobrin, out int index) => Worn.TryGetValue(hobrin, out index);
+
+    /// Whoever comes back to a match still knows the others.
+    public static void EnterMatch(string match)
+    {
+        var wardrobe = App.Current.State<Wardrobe>();
+        if (match.Length == 0 || wardrobe.Match != match) wardrobe.Worn.Clear();
+        wardrobe.Match = match;
+    }
+
+    /// The figure is pressed together for a moment.
+    public void Impulse()
+    {
+        if (!PelmoraUI.ReducedMotion) impulseUntil = App.Clock.RealTime + ImpulseSeconds;
+    }
+
+    protected override void OnWake()
+    {
+        character = SceneObject.Get<NetworkCharacter>();
+        visual = SceneObject.Child("Visual");
+        if (visual is null) return;
+        (animator, renderer, motionView) = (visual.Get<SpriteAnimator>(), visual.Get<SpriteRenderer>(), visual.Get<CharacterAnimationView>());
+        (previousController, previousMaterial) = (animator?.Frames, renderer?.Material);
+        (originalScale, restingRotation, restingPlace) = (visual.LocalScale, visual.LocalRotation, visual.LocalPosition);
+        OnLateUpdate(); // the first one comes after the first picture
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (character is not { IsSpawned: true } || renderer is null || animator is null || visual is null) return;
+        if (!SocialVisibilitySystem.IsSocial(character.Object.Network) || AtmosphericArtCatalog.Load() is not { } art) return;
+        var id = character.AuthoritativeHobrinId;
+        if (id.Length == 0) return;
+        if (id != appliedId || character.CosmeticIndex != appliedIndex) Dress(art, id, character.CosmeticIndex);
+        Move(visual, character);
+        mark!.Enabled = renderer.Enabled && visual.ActiveInTree && character.Facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
+    }
+
+    protected override void OnDestroy()
+    {
+        mark?.SceneObject.Destroy();
+        if (visual is not { Exists: true }) return;
+        if (animator is not null) animator.Frames = previousController;
+        if (motionView is not null) motionView.RespectReducedIdleMotion = false;
+        if (renderer is not null)
+        {
+            renderer.Material = previousMaterial;
+            renderer.SetValues(null);
+        }
+        (visual.LocalScale, visual.LocalRotation, visual.LocalPosition) = (originalScale, restingRotation, restingPlace);
+    }
+
+    void Dress(AtmosphericArtCatalog art, string id, int index)
+    {
+        (appliedId, appliedIndex) = (id, index);
+        var worn = Worn;
+        if (worn.Count < MostKnown || worn.ContainsKey(id)) worn[id] = index;
+        animator!.Frames = art.characterController;
+        if (motionView is not null) motionView.RespectReducedIdleMotion = true;
+        renderer!.Material = art.paletteMaterial;
+        renderer.ReadValues(properties);
+        properties.Set("_SkinColor", Fabric(index));
+        renderer.SetValues(properties);
+        mark ??= Stitch(visual!, Chest, MarkSize, renderer.Order + 1);
+        mark.Sprite = art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)];
+    }
+
+    /// The sign as a part of the figure that wears it: so nobody's sign shows through somebody in front.
+    internal static SpriteRenderer Stitch(SceneObject figure, Vector3 at, float size, int order)
+    {
+        var stitch = figure.Scene.Create("Cosmetic Stitch", figure);
+        (stitch.LocalPosition, stitch.LocalScale) = (at, new(size, size, 1));
+        return stitch.Add<SpriteRenderer>(drawn => drawn.Order = order);
+    }
+
+    void Move(SceneObject figure, NetworkCharacter who)
+    {
+        var pressed = MathF.Sin(MathF.PI * (float)Math.Clamp((impulseUntil - App.Clock.RealTime) / ImpulseSeconds, 0, 1));
+        figure.LocalScale = originalScale * new Vector3(1 + 0.045f * pressed, 1 - 0.035f * pressed, 1);
+        var speed = Math.Clamp(who.Velocity.X / Math.Max(who.MaxSpeed, 0.01f), -1, 1);
+        lean = PelmoraUI.ReducedMotion ? 0 : lean + (-Lean * speed - lean) * (float)Math.Clamp(1 - Math.Exp(-12 * App.Clock.Delta), 0, 1);
+        // Two steps in each cycle of the pictures.
+        var step = who.IsMoving && !PelmoraUI.ReducedMotion ? MathF.Abs(MathF.Sin(MathF.Tau * animator!.Share)) : 0;
+        figure.LocalPosition = restingPlace + new Vector3(0, Rise * step, 0);
+        figure.LocalRotation = restingRotation * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, lean * MathF.PI / 180);
+    }
+}

@@ -1,0 +1,68 @@
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Audio;
+using Pelmora.Engine.Collision;
+using Pelmora.Engine.Drawing;
+
+namespace Pelmora.Game;
+
+/// "MainHallMultiplayer": the main hall, a passage and engineering, where cooperative matches are played.
+public static class MainHall
+{
+    public const string Pictures = "Art/MainHall";
+    public static string Name => Hobrin.GameMode.Sandbox.Scene;
+
+    static readonly FloorPlan plan = new(StationFloors.MainHall);
+
+    public static void Build(Scene scene)
+    {
+        var walls = scene.Create("Walls");
+        foreach (var (min, max) in plan.Walls())
+            walls.Add<BoxCollider>(wall => (wall.Size, wall.Offset) = (max - min, (min + max) / 2));
+
+        // The two rooms overlap in the passage, so that nobody flickers at the door.
+        Room(scene, RoomId.MainHall, new(-6.27f, 2.6f), new(6.27f, 2.6f), new(6.27f, -3.4f), new(0.9f, -3.4f),
+            new(0.9f, -4.5f), new(-0.9f, -4.5f), new(-0.9f, -3.4f), new(-6.27f, -3.4f));
+        Room(scene, RoomId.Engineering, new(-4.2f, -9), new(4.2f, -9), new(4.2f, -5), new(0.9f, -5),
+            new(0.9f, -3.9f), new(-0.9f, -3.9f), new(-0.9f, -5), new(-4.2f, -5));
+
+        scene.Create("Room names").Add<RoomWayfinding2D>().Configure(new(new(-4.5f, 2.2f), "Main Hall"), new(new(-3, -5.4f), "Engineering"));
+
+        var things = new SpriteSheet(scene.App.Resources, "Art/Things");
+        new House(scene, Pictures, things).Sky(scene);
+        Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f))
+            .Add<IncidentTerminal2D>().Configure(IncidentTerminalKind.Security);
+        Thing(scene, "Diagnostic terminal", things["Diagnostics"], new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f))
+            .Add<CooperativeTerminal2D>().Configure(CooperativeTerminalKind.Diagnostic);
+        Thing(scene, "Cooling control", things["Cooling"], new(-0.8f, -6), "engineering-cooling-01", RoomId.Engineering, new(0.6f, 0.3f))
+            .Add<IncidentTerminal2D>().Configure(IncidentTerminalKind.Cooling);
+        Thing(scene, "Calibration console", things["Calibration"], new(0.8f, -6), "engineering-calibration-01", RoomId.Engineering, new(0.6f, 0.3f))
+            .Add<CooperativeTerminal2D>().Configure(CooperativeTerminalKind.Calibration);
+        House.Stand(scene, "Signal console", things["Telegraph"], new(0, 2.3f)).SceneObject.Add<SignalConsole>();
+        var rules = scene.Create("Rules");
+        rules.Add<CooperativeSession>();
+        rules.Add<IncidentSession>();
+
+        var eye = scene.Create("Main camera");
+        eye.Position = new(0, 0, -10);
+        eye.Add<Camera>(camera =>
+        {
+            (camera.IsMain, camera.Orthographic, camera.Size, camera.LowerInFront) = (true, true, 3.4f, true);
+            camera.Background = new(0.012f, 0.043f, 0.043f);
+        });
+        eye.Add<Listener>();
+        eye.Add<CameraFollow2D>().SetWorldBounds(new(-6.7f, -9.4f), new(6.7f, 3.6f));
+    }
+
+    static void Room(Scene scene, string id, params Vector2[] contour) => scene.Create("Room " + id).Add<RoomVolume2D>().Configure(id, contour);
+
+    /// A console or a post: solid, with an id under which the modes know it.
+    static SceneObject Thing(Scene scene, string name, Sprite sprite, Vector2 at, string id, string room, Vector2 solid)
+    {
+        var thing = House.Stand(scene, name, sprite, at).SceneObject;
+        thing.Add<WorldEntity>(entity => (entity.EntityId, entity.RoomId) = (id, room));
+        // Behind the foot of the drawing: whoever leans on the thing from the north stands behind it in the picture, too.
+        thing.Add<BoxCollider>(box => (box.Size, box.Offset) = (solid, new(0, solid.Y / 2)));
+        return thing;
+    }
+}

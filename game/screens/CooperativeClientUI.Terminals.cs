@@ -1,0 +1,111 @@
+using Google.Protobuf;
+using Pelmora.Engine.Ui;
+using Pelmora.HobrinProtocol.V1;
+
+namespace Pelmora.Game;
+
+// The sheet of what is within reach, and the two terminals of the calibration.
+partial class CooperativeClientUI
+{
+    const int LongestCode = 64;
+
+    /// What the sheet was filled from; it is filled anew only when something of it changes.
+    readonly record struct Seen(StationTerminal? Terminal, long Reach, CalibrationTaskStateObservation? Task, CalibrationStatus Status,
+        DiagnosticResultEvent? Secret, IMessage? Peers, string Received);
+
+    ScrollView content = null!;
+    CooperativeTerminal2D? opened;
+    string code = "";
+    Seen shown;
+
+    bool IsCoordinator => Self == owner.TaskState.CoordinatorHobrinId;
+    bool IsTechnician => Self == owner.TaskState.TechnicianHobrinId;
+
+    /// The sender's code, as long as it counts.
+    DiagnosticResultEvent? Secret => owner.PrivateDiagnostic is { } result && App.MatchTime < result.ExpiresAtUnixMs ? result : null;
+
+    void ShowChooser()
+    {
+        long reach = NearSignal() ? 1 : 0;
+        for (var i = 0; i < terminals.Count; i++)
+            if (Near(terminals[i])) reach |= 2L << i;
+        Refill(new(null, reach, null, default, null, null, ""), () =>
+        {
+            PelmoraUI.Text("Nearby interactions", "heading", content);
+            foreach (var terminal in terminals.Where(Near)) PelmoraUI.Button(terminal.DisplayName, () => Open(terminal), "", content);
+            if (NearSignal()) PelmoraUI.Button("Signal Console", () => Open(null), "", content);
+            if (reach == 0) PelmoraUI.Text("Approach a station terminal to interact.", "muted", content);
+        });
+    }
+
+    /// None is the signal console.
+    void Open(StationTerminal? terminal)
+    {
+        choosing = false;
+        byKey = content.Tree is { ByKey: true };
+        opened = terminal as CooperativeTerminal2D;
+        if (terminal is IncidentTerminal2D ofIncident) investigation.ShowTerminal(ofIncident);
+        else if (terminal is null) SignalConsole.Current?.OpenFromFocus();
+    }
+
+    void ShowTerminal(CooperativeTerminal2D terminal)
+    {
+        var received = ReceivedCode();
+        Refill(new(terminal, 0, owner.TaskState, owner.Progress.Status, Secret, owner.Peers, received), () =>
+        {
+            PelmoraUI.Text(terminal.DisplayName, "heading", content);
+            PelmoraUI.Text("State · " + (owner.TaskState.TaskId.Length > 0 ? owner.TaskState.Status : owner.Progress.Status), "body", content);
+            if (terminal.Kind == CooperativeTerminalKind.Calibration) ShowCalibration(received);
+            else ShowDiagnostic();
+        });
+    }
+
+    void ShowCalibration(string received)
+    {
+        PelmoraUI.Text("The assigned Technician must receive the Coordinator's private authorization.", "body", content);
+        var field = PelmoraUI.Field("Authorization", code, text => code = text, LongestCode, content);
+        if (received.Length > 0) PelmoraUI.Button("Take it from the message", () => field.Value = Ids.In(received).ToString(), "", content);
+        PelmoraUI.Button("Submit authorization", () => owner.Submit(new SubmitCalibrationCommand
+        {
+            TaskId = owner.TaskState.TaskId, AuthorizationCode = code, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,
+        }), "primary", content);
+    }
+
+    void ShowDiagnostic()
+    {
+        foreach (var peer in owner.Peers.Peers)
+            if (peer.HobrinId != Self)
+                PelmoraUI.Button("Start with " + peer.DisplayName, () => owner.Submit(new StartCalibrationCommand
+                {
+                    TechnicianHobrinId = peer.HobrinId, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,
+                }), "", content);
+        if (!IsCoordinator) return;
+        PelmoraUI.Button("Inspect private diagnostic", () => owner.Submit(new InspectDiagnosticCommand
+        {
+            TaskId = owner.TaskState.TaskId, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,
+        }), "primary", content);
+        if (Secret is not { } secret) return;
+        PelmoraUI.Text("Your private authorization: " + secret.AuthorizationCode, "body", content);
+        PelmoraUI.Button("Prepare private message", () => PrepareMessage(owner.TaskState.TechnicianHobrinId, secret.AuthorizationCode, true, owner.TaskState.TaskId), "", content);
+    }
+
+    /// Nobody types 32 signs from memory: what the coordinator has sent about this task.
+    string ReceivedCode() => !IsTechnician ? "" : LastPrivateMessage(owner.TaskState.CoordinatorHobrinId, owner.TaskState.TaskId);
+
+    /// The newest private message from somebody about a task that has a code or an id in it, or nothing.
+    public string LastPrivateMessage(string sender, string task)
+    {
+        var text = "";
+        foreach (var message in owner.Inbox)
+            if (message is { Sensitive: true, ChannelId: "direct" } && message.SenderHobrinId == sender && message.TaskId == task && App.MatchTime < message.ExpiresAtUnixMs && Ids.In(message.Text).Length > 0)
+                text = message.Text;
+        return text;
+    }
+
+    void Refill(Seen now, Action fill)
+    {
+        if (now == shown) return;
+        shown = now;
+        content.Refill(fill);
+    }
+}

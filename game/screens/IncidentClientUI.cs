@@ -1,0 +1,107 @@
+using Google.Protobuf;
+using Pelmora.Engine;
+using Pelmora.Engine.Ui;
+using Pelmora.HobrinProtocol.V1;
+
+namespace Pelmora.Game;
+
+/// The own duty in a station match, and the two terminals at which an incident is repaired and cleared up.
+public sealed partial class IncidentClientUI : Component
+{
+    /// Beneath the calibration.
+    const float Top = 220;
+
+    NetworkInvestigation owner = null!;
+    CooperativeClientUI communications = null!;
+    Element? hud;
+    bool byKey;
+    Element panel = null!;
+    Label state = null!, action = null!, hint = null!;
+    readonly List<(CrewRole Role, Button Button)> duties = [];
+    (OwnRoleObservation, DutyRosterObservation, CoolingStateObservation, string, bool) stateSeen;
+
+    /// The keyboard belongs to a field.
+    public static bool TextFieldFocused => PelmoraUI.InputCaptured;
+    public bool TerminalOpen => opened is not null;
+
+    static string Correlation() => CooperativeClientUI.Correlation();
+
+    protected override void OnWake()
+    {
+        owner = SceneObject.Get<NetworkInvestigation>()!;
+        communications = SceneObject.Get<CooperativeClientUI>()!;
+    }
+
+    public void ShowTerminal(IncidentTerminal2D terminal) => (opened, shown, byKey) = (terminal, default, hud?.Tree is { ByKey: true });
+
+    public void CloseTerminal()
+    {
+        opened = null;
+        if (hud is not null) PelmoraUI.Show(panel, false);
+    }
+
+    protected override void OnUpdate()
+    {
+        if (!owner.IsSpawned || !owner.IsOwner || !owner.IsClient || SocialVisibilitySystem.IsSocial(owner.Object.Network))
+        {
+            if (hud is null) return;
+            PelmoraUI.Show(hud, false);
+            PelmoraUI.Show(panel, false);
+            return;
+        }
+        if (hud is null) Build();
+        if (hud is null) return;
+        PelmoraUI.Show(hud, true);
+        ShowState();
+        if (opened is not null && !communications.Near(opened)) opened = null;
+        PelmoraUI.Show(panel, opened is not null && owner.Human);
+        if (opened is null || !owner.Human) return;
+        FillTerminal(opened);
+        if (byKey) content.Tree?.MoveFocus(content, back: false);
+        byKey = false;
+    }
+
+    protected override void OnDisable()
+    {
+        if (hud is null) return;
+        hud.Remove();
+        panel.Remove();
+        hud = null;
+    }
+
+    void Build()
+    {
+        if (PelmoraUI.HudLayer is not { } layer || PelmoraUI.ScreenLayer is not { } screens) return;
+        hud = PelmoraUI.Panel("Station duty", "hud legacy-duty", layer);
+        hud.Style.Top = Top;
+        state = PelmoraUI.Text("", "body", hud);
+        action = PelmoraUI.Text("", "muted", hud);
+        var row = PelmoraUI.Element("row wrap", hud);
+        duties.Clear();
+        foreach (var role in (CrewRole[])[CrewRole.Crew, CrewRole.Engineer, CrewRole.Sheriff])
+            duties.Add((role, PelmoraUI.Button(role.ToString(), () => Submit(new SelectRoleCommand { Role = role, CorrelationId = Correlation(), MatchId = owner.Role.MatchId }), "grow", row)));
+        hint = PelmoraUI.Text("", "muted", hud);
+        panel = PelmoraUI.Panel("Investigation terminal", "action-sheet", screens);
+        PelmoraUI.Button("Close terminal", CloseTerminal, "quiet", panel);
+        panel.Add(content = new());
+        (shown, stateSeen) = (default, default);
+    }
+
+    void ShowState()
+    {
+        foreach (var (role, button) in duties)
+        {
+            button.Enabled = owner is { Human: true, HasOwnState: true } && !owner.Role.SelectionLocked;
+            button.Classes.Set("selected", role == owner.Role.Role);
+        }
+        var cooling = owner.Cooling;
+        var now = (owner.Role, owner.Roster, cooling, owner.LastAction, owner.HasEvidence);
+        if (now == stateSeen) return;
+        stateSeen = now;
+        state.Text = $"{owner.Role.Role} · {cooling.CoolingStatus} / {cooling.IncidentStatus}{(cooling.ReportValidated ? " · Report validated" : "")}";
+        action.Text = owner.LastAction;
+        hint.Text = NextStep();
+    }
+
+    void Submit(IMessage command) => owner.Submit(command);
+}

@@ -1,0 +1,56 @@
+using Pelmora.Engine;
+using Pelmora.Engine.Drawing;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Net;
+
+namespace Pelmora.Match;
+
+/// Somebody who was killed and not yet found. It lies where it fell, for those who can see it.
+public sealed class SocialBody : NetComponent
+{
+    /// Under which the network knows how to make one.
+    public const string Template = "social-body";
+    const int IdSize = 64, NameSize = 128, Cosmetics = 6;
+
+    Replicated<string> bodyId = null!, victimId = null!, victimName = null!;
+    Replicated<byte> cosmeticIndex = null!;
+    SocialVisibleBody? pending;
+    int pendingCosmetic;
+
+    public string BodyId => pending is { BodyId.Length: > 0 } ? pending.BodyId : bodyId.Value;
+    public string VictimId => victimId.Value;
+    public string VictimName => victimName.Value;
+    public int CosmeticIndex => IsServer && pending is not null ? pendingCosmetic : cosmeticIndex.Value;
+
+    public static NetObject Make(Scene scene)
+    {
+        var root = scene.Create("Body");
+        var made = root.Add<NetObject>();
+        root.Add<SocialVisibilityMember>(member => member.Configure(SocialVisibilityKind.Body));
+        root.Add<SocialBody>();
+        scene.Create("Visual", root).Add<SpriteRenderer>(drawn => (drawn.Sprite, drawn.Order) = (CharacterPictures.Fallen(scene.App), -1));
+        return made;
+    }
+
+    /// On the server, before it spawns.
+    public void Configure(SocialVisibleBody state, int approvedCosmeticIndex)
+    {
+        pending = state.Clone();
+        pendingCosmetic = Math.Clamp(approvedCosmeticIndex, 0, Cosmetics - 1);
+    }
+
+    protected override void OnWake()
+    {
+        bodyId = Value("bodyId", Formats.Text(IdSize));
+        victimId = Value("victimId", Formats.Text(IdSize));
+        victimName = Value("victimName", Formats.Text(NameSize));
+        cosmeticIndex = Value("cosmeticIndex", Formats.Byte);
+    }
+
+    protected override void OnSpawned()
+    {
+        if (!IsServer || pending is null) return;
+        (bodyId.Value, victimId.Value, victimName.Value) = (pending.BodyId, pending.VictimHobrinId, pending.VictimDisplayName);
+        cosmeticIndex.Value = (byte)pendingCosmetic;
+    }
+}

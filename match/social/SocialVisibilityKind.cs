@@ -1,0 +1,3 @@
+namespace Pelmora.Match;
+
+public enum SocialVisibilityKind { Hobrin, Body, Interactable }

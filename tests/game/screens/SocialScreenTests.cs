@@ -1,0 +1,223 @@
+using Hobrin.Protocol.Standard.Communication.V1;
+using Pelmora.Engine.Input;
+using Pelmora.Engine.Ui;
+using Pelmora.HobrinProtocol.V1;
+using Pelmora.Match;
+
+namespace Pelmora.Game;
+
+/// What a player of a social match sees, and what his keys and clicks do there.
+[Collection("Screen")]
+public sealed class SocialScreenTests : IDisposable
+{
+    readonly SocialStage stage = new();
+
+    public void Dispose() => stage.Dispose();
+
+    [Fact]
+    public void TheBarNamesThePlayerAsOthersSeeHim()
+    {
+        stage.Wait(0.1);
+        Assert.NotNull(stage.Find<Label>("ROOM K7Q2MD  ·  Ada"));
+    }
+
+    [Fact]
+    public void WhatIsWrittenGoesToNobodyWhomTheWriterDidNotChoose()
+    {
+        stage.Peers.AllowedChannels.Add("direct");
+        Begin(SocialPhase.Exploration);
+        stage.Press(Key.T);
+        var (channel, recipient, send) = (stage.Find<DropDown>("Channel")!, Lists("To"), stage.Find<Button>("Send")!);
+        // Whoever opened the chat by key writes at once.
+        stage.Write("You");
+        stage.Player.App.Do(() => channel.Value = "direct");
+        stage.Player.App.Do(() => recipient.Index = 0);
+        var chosen = recipient.Value;
+        stage.Write(" did it.");
+        Assert.Equal("You did it.", stage.Find<TextField>("")!.Value);
+        Assert.True(send.Enabled);
+
+        // Somebody else leaves: the choice stays. The chosen one leaves: nobody takes the place.
+        stage.Peers = stage.Peers.Clone();
+        stage.Peers.Peers.RemoveAt(3);
+        stage.Tell();
+        Assert.Equal((chosen, true), (recipient.Value, send.Enabled));
+        stage.Peers = stage.Peers.Clone();
+        stage.Peers.Peers.RemoveAt(1);
+        stage.Tell();
+        Assert.Equal(("", false), (recipient.Value, send.Enabled));
+
+        // He is back, and gone once more before the first letter of the next message.
+        var (there, gone) = (stage.Peers.Clone(), stage.Peers);
+        there.Peers.Add(new CommunicationPeer { HobrinId = stage.Id(1), DisplayName = SocialStage.Name(1) });
+        stage.Peers = there;
+        stage.Tell();
+        Assert.Equal((chosen, true), (recipient.Value, send.Enabled));
+        stage.Player.App.Do(() => stage.Find<TextField>("")!.Value = "");
+        stage.Peers = gone;
+        stage.Tell();
+        stage.Write("I saw it.");
+        Assert.Equal(("", false), (recipient.Value, send.Enabled));
+
+        // A meeting, in which there is only the talk that everybody hears.
+        stage.Peers = stage.Peers.Clone();
+        stage.Peers.AllowedChannels.Remove("direct");
+        stage.Tell();
+        Assert.Equal(("", false), (channel.Value, send.Enabled));
+    }
+
+    DropDown Lists(string label) => stage.Player.App.Do(() => All(stage.Tree.Root).OfType<DropDown>().Single(list => ((Label)list.Children[0]).Text == label));
+    static IEnumerable<Element> All(Element element) => element.Children.SelectMany(All).Prepend(element);
+
+    [Fact]
+    public void TheSheetKeepsTheFocusWhileTheWorldChanges()
+    {
+        Add("one", "Juno", 0.1f);
+        Add("two", "Tomas", 0.2f);
+        Begin(SocialPhase.Exploration);
+        stage.Press(Key.E, Key.Tab);
+        Assert.Equal("Report body · Tomas", Focused());
+        Add("three", "Ines", 0.3f);
+        stage.World.Bodies.RemoveAt(0);
+        stage.Wait(0.3);
+        Assert.True(stage.Shows("Report body · Ines"));
+        Assert.Equal("Report body · Tomas", Focused());
+
+        // A click does what it does and leaves the keys to the game.
+        stage.Click("Report body · Ines");
+        Assert.Same(stage.Tree.Root, stage.Tree.Focused);
+        stage.Press(Key.Escape);
+        Assert.False(stage.Shows("Tasks & nearby actions"));
+
+        void Add(string id, string name, float x) => stage.World.Bodies.Add(new SocialVisibleBody { BodyId = id, VictimDisplayName = name, X = x + stage.Player.Own!.PresentationPosition.X, Y = stage.Player.Own.PresentationPosition.Y });
+        string Focused() => (stage.Tree.Focused as Button)?.Text ?? "";
+    }
+
+    [Fact]
+    public void ABallotIsChosenByKeysAndItsRefusalIsRead()
+    {
+        var seen = new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting" };
+        for (var i = 0; i < 3; i++) seen.Participants.Add(new SocialMeetingParticipant { HobrinId = stage.Id(i), DisplayName = SocialStage.Name(i), Life = i == 1 ? SocialLife.Dead : SocialLife.Alive });
+        Begin(SocialPhase.Voting);
+        stage.Tell(seen);
+        Assert.True(stage.Shows("Select a participant or Skip."));
+        for (var i = 0; i < 8 && stage.Tree.Focused?.Name != stage.Id(2); i++) stage.Press(Key.Tab);
+        stage.Press(Key.Enter);
+        Assert.True(stage.Shows("Selected: Ines"));
+        Assert.False(stage.Find<Button>(stage.Id(1))!.Enabled);
+
+        stage.Tell(new SocialActionResultEvent { MatchId = Station.MatchId, Action = SocialAction.CastVote, ReasonCode = "phase_over" });
+        Assert.True(stage.Shows("Ballot rejected: phase_over"));
+        seen = seen.Clone();
+        (seen.OwnBallotSubmitted, seen.OwnSkip) = (true, true);
+        stage.Tell(seen);
+        Assert.True(stage.Shows("Your ballot is final."));
+    }
+
+    [Fact]
+    public void FourBallotsMakeASquare()
+    {
+        var seen = new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting" };
+        for (var i = 0; i < 4; i++) seen.Participants.Add(new SocialMeetingParticipant { HobrinId = stage.Id(i), DisplayName = SocialStage.Name(i), Life = SocialLife.Alive });
+        Begin(SocialPhase.Voting);
+        stage.Tell(seen);
+        var places = Enumerable.Range(0, 4).Select(i => stage.Find<Button>(stage.Id(i))!.WorldRect).ToList();
+        Assert.All(places, place => Assert.Equal(places[0].Width, place.Width, 1f));
+        Assert.Equal([places[0].Y, places[0].Y, places[2].Y, places[2].Y], places.Select(place => place.Y));
+        Assert.True(places[2].Y > places[0].Y);
+    }
+
+    [Fact]
+    public void TabLeadsToNothingThatTheMeetingCovers()
+    {
+        Begin(SocialPhase.Voting);
+        for (var i = 0; i < 6; i++)
+        {
+            stage.Press(Key.Tab);
+            Assert.Contains(((Button)stage.Tree.Focused!).Text, (string[])["Messages", "Menu", "Skip", "Human ▾"]);
+        }
+    }
+
+    [Fact]
+    public void WhoeverLetsAnAgentPlayOnlyWatches()
+    {
+        Begin(SocialPhase.Exploration);
+        Assert.True(stage.Shows("Explore") && stage.Shows("E · Actions"));
+        stage.Player.App.Do(() => stage.Player.Own!.SceneObject.Get<PlayerInputSource>()!.Enabled = false);
+        stage.Wait(0.1);
+        stage.Press(Key.E);
+        Assert.True(stage.Shows("Explore") && stage.Shows("HOBRIN Runtime · Alive"));
+        Assert.False(stage.Shows("E · Actions") || stage.Shows("Tasks & nearby actions"));
+    }
+
+    [Theory, InlineData(800, 600), InlineData(1280, 720), InlineData(1920, 1080)]
+    public void WhoPlaysIsReadInFull(int width, int height)
+    {
+        using var window = new SocialStage(arguments: ["-screen-width", $"{width}", "-screen-height", $"{height}"]);
+        window.Player.App.Do(() => window.Player.Own!.SceneObject.Get<PlayerInputSource>()!.Enabled = false);
+        window.State = new() { MatchId = Station.MatchId, Phase = SocialPhase.Exploration, PhaseEndsAtUnixMs = window.Now + 60_000, TaskThreshold = 8 };
+        window.Own.Life = SocialLife.Disconnected;
+        window.Tell();
+        var badge = window.Find<Label>("HOBRIN Runtime · Disconnected")!;
+        Assert.False(window.Player.App.Do(() => badge.Shortened));
+    }
+
+    [Fact]
+    public void TheHeadOfABallotHasRoomForAnAgentsState()
+    {
+        using var window = new SocialStage(arguments: ["-screen-width", "800", "-screen-height", "600", "--control-mode", "hobrin"]);
+        window.State = new() { MatchId = Station.MatchId, Phase = SocialPhase.Voting, PhaseEndsAtUnixMs = window.Now + 60_000, TaskThreshold = 8 };
+        window.Tell(new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting" });
+        window.Click("Messages");
+        window.Wait(0.2);
+        foreach (var text in (string[])["Choose your ballot", "Back to ballot", "HOBRIN Runtime ▾", "Connection unavailable"])
+        {
+            var label = window.Find<Label>(text)!;
+            Assert.Equal((text, false, 1), (text, window.Player.App.Do(() => label.Shortened), (int)(label.ContentRect.Height / label.Measure().Y + 0.1f)));
+        }
+    }
+
+    [Fact]
+    public void MessagesAreCountedUntilTheyAreRead()
+    {
+        Begin(SocialPhase.Exploration);
+        stage.Say(1, "Where are you?");
+        stage.Say(2, "In storage.");
+        Assert.True(stage.Shows("T · Chat (2)"));
+        stage.Press(Key.T);
+        Assert.True(stage.Shows("T · Chat") && stage.Shows("In storage."));
+        Assert.True(stage.Shows("Mori · discussion · player claim"));
+    }
+
+    /// Wherever the chat is, T leads to its text.
+    [Fact]
+    public void InAMeetingWordsComeAtOnce()
+    {
+        Begin(SocialPhase.Discussion);
+        stage.Press(Key.T);
+        stage.Write("I saw it.");
+        Assert.Equal("I saw it.", stage.Find<TextField>("")!.Value);
+    }
+
+    [Fact]
+    public void TheLastFallIsSeenBeforeTheResult()
+    {
+        using var window = new SocialStage(drawn: true);
+        window.State = new() { MatchId = Station.MatchId, Phase = SocialPhase.GameOver, VisibilityRadius = 3.5f };
+        window.Own.Life = SocialLife.Dead;
+        window.Tell(new SocialKillPresentationEvent
+        {
+            MatchId = Station.MatchId, RecipientHobrinId = window.Id(0), VictimHobrinId = window.Id(0),
+            PresentationId = new('b', 32), BodyId = new('c', 32), ServerUnixMs = window.Now,
+        });
+        Assert.False(window.Shows("Expedition complete"));
+        window.Wait(0.5);
+        Assert.True(window.Shows("Expedition complete"));
+    }
+
+    void Begin(SocialPhase phase)
+    {
+        stage.State = new() { MatchId = Station.MatchId, Phase = phase, PhaseEndsAtUnixMs = stage.Now + 60_000, TaskThreshold = 8, BodyReportDistance = 2, KillDistance = 1, VisibilityRadius = 3.5f };
+        stage.Tell();
+    }
+}
