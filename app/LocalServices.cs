@@ -29,7 +29,7 @@ static class LocalServices
 
     static void KeepLobby(App app)
     {
-        if (!string.IsNullOrEmpty(app.Arguments.Value("--api-url")) || !string.IsNullOrEmpty(app.Do(UICompatibilityProbe.Argument))) return;
+        if (!string.IsNullOrEmpty(app.Arguments.Value("--api-url")) || app.Do(static () => PelmoraUI.ProofFolder) is not null) return;
         var lobby = app.State<LobbyClientSettings>();
         var usual = new Uri(lobby.apiBaseUrl);
         var there = new TaskCompletionSource();

@@ -24,16 +24,12 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
     string? self;
     double lastAudit, nextAudit, nextSave, lastOwnWorldAt = LongAgo;
 
-    /// For everything that a player's channel receives. `ownerEndpoint` tells whether that channel is this client's own.
-    public static void ObserveIncoming(IMessage? payload, bool? ownerEndpoint)
+    /// For everything that a player's channel receives.
+    void ObserveIncoming(IMessage payload, bool ownerEndpoint)
     {
-        if (payload is null || App.Current.State<Active>().Probe is not { } probe) return;
-        if (ownerEndpoint is { } own)
-        {
-            probe.report.endpointCheckedCalls++;
-            if (!own) probe.report.foreignEndpointIncoming++;
-        }
-        probe.Observe(payload, fromAdapter: false);
+        report.endpointCheckedCalls++;
+        if (!ownerEndpoint) report.foreignEndpointIncoming++;
+        Observe(payload, fromAdapter: false);
     }
 
     /// For everything that an agent is about to be told of a social match.
@@ -47,8 +43,13 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
         base.OnWake();
         lastAudit = Started;
         var active = App.State<Active>();
-        if (active.Probe is null) active.Probe = this;
-        else Enabled = false;
+        if (active.Probe is not null)
+        {
+            Enabled = false;
+            return;
+        }
+        active.Probe = this;
+        NetworkSocialMatch.Incoming += ObserveIncoming;
     }
 
     protected override void Step()
@@ -63,6 +64,7 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
         base.OnDestroy();
         var active = App.State<Active>();
         if (active.Probe != this) return;
+        NetworkSocialMatch.Incoming -= ObserveIncoming;
         Save();
         active.Probe = null;
     }

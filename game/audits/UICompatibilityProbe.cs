@@ -33,12 +33,9 @@ public sealed class UICompatibilityProbe : Component
 
     public static void Register(App app) => app.AfterFirstScene += () =>
     {
-        if (Argument() is { Length: > 0 } folder)
+        if (PelmoraUI.ProofFolder is { } folder)
             app.Scenes.Lasting.Create("Offline UI Compatibility Probe").Add<UICompatibilityProbe>(probe => probe.directory = Path.GetFullPath(folder));
     };
-
-    /// The folder for its report; while one is named, nothing else of the game shows itself.
-    public static string? Argument() => App.Current.Arguments.Value("--ui-compat-probe");
 
     protected override void OnStart() => StartRoutine(Run());
     protected override void OnDestroy() => App.Log.Written -= Note;
@@ -49,7 +46,6 @@ public sealed class UICompatibilityProbe : Component
         (App.Frame.TargetRate, App.Frame.VerticalSync) = (60, true);
         Silence<LobbyMenuView>();
         Silence<LobbyMenuController>();
-        Silence<HobrinControlController>();
 
         var graphics = App.Graphics;
         (result.engine_version, result.graphics, result.pipeline) = (App.Facts.EngineVersion, graphics.Api, graphics.Pipeline);

@@ -33,7 +33,7 @@ public sealed class BroadcastClientController : Component
 
     public static void Register(App app) => app.AfterFirstScene += () =>
     {
-        if (app.Scenes.Active?.Name == StartScenes.Lobby && app.Arguments.Has("--broadcast-observer"))
+        if (app.Scenes.First<LobbyMenuView>() is not null && app.Arguments.Has("--broadcast-observer"))
             app.Scenes.Lasting.Create("HOBRIN Broadcast Observer").Add<BroadcastClientController>();
     };
 
@@ -73,7 +73,7 @@ public sealed class BroadcastClientController : Component
     {
         var lobby = App.Scenes.First<LobbyMenuView>();
         if (lobby is not null) (lobby.Busy, lobby.Status) = (true, "Connecting…");
-        House.Expect(App, SocialStation.Pictures);
+        House.Expect(App, House.Social);
         yield return StartRoutine(Enter());
         if (lobby is not null && !entered) (lobby.Busy, lobby.Status) = (false, "This match can't be watched.");
     }

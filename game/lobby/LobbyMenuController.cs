@@ -172,7 +172,7 @@ public sealed class LobbyMenuController : Component
     void Expect(string mode)
     {
         if (!App.HasGraphics || App.Batch) return;
-        House.Expect(App, mode == MatchSession.Social ? SocialStation.Pictures : MainHall.Pictures);
+        House.Expect(App, mode == MatchSession.Social ? House.Social : House.MainHall);
         CharacterPictures.Frames(App);
     }
 

@@ -36,7 +36,6 @@ public static class Rehearsal
         server.Do(() =>
         {
             var network = Connect(server, medium);
-            SocialVisibilitySystem.Ensure(network);
             network.Approve = static (_, _, answer) => answer.Approved = answer.CreatePlayerObject = true;
             network.StartServer(IPAddress.Loopback, Port);
             network.LoadScene(MainHall.Name);

@@ -1,10 +1,9 @@
 using Pelmora.Engine;
-using Pelmora.Engine.Audio;
 using Pelmora.Engine.Drawing;
 
 namespace Pelmora.Game;
 
-/// The art that several parts of a match share. Drawings are unpacked when somebody first asks for them: the lobby needs only the sounds.
+/// The art that several parts of a match share. Drawings are unpacked when somebody first asks for them.
 public sealed class AtmosphericArtCatalog(App app)
 {
     const string Path = "Art/Atmospheric";
@@ -14,9 +13,6 @@ public sealed class AtmosphericArtCatalog(App app)
     Sprite[]? falls, marks;
     SpriteSheet? portraits;
     Texture? portraitCloth;
-
-    /// By the number of the cue.
-    public Clip?[] cues = [.. Enum.GetNames<PelmoraAudio.Cue>().Select(name => app.Resources.Load<Clip>("Art/Cues/" + name))];
 
     /// How every participant moves.
     public SpriteFrames characterController => CharacterPictures.Frames(app);

@@ -23,6 +23,8 @@ public sealed class CameraFollow2D : Component
         velocity = default;
     }
 
+    void Follow(NetworkCharacter own) => Follow(own.Visual);
+
     public void SetWorldBounds(Vector2 minimum, Vector2 maximum)
     {
         if (!float.IsFinite(minimum.X + minimum.Y + maximum.X + maximum.Y) || minimum.X >= maximum.X || minimum.Y >= maximum.Y)
@@ -35,6 +37,8 @@ public sealed class CameraFollow2D : Component
         max - min <= 2 * halfView ? (min + max) / 2 : Math.Clamp(value, min + halfView, max - halfView);
 
     protected override void OnWake() => view = SceneObject.Get<Camera>()!;
+    protected override void OnEnable() => NetworkCharacter.LocalOwnerSpawned += Follow;
+    protected override void OnDisable() => NetworkCharacter.LocalOwnerSpawned -= Follow;
 
     protected override void OnLateUpdate()
     {

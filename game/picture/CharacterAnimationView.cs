@@ -17,8 +17,8 @@ public sealed class CharacterAnimationView : Component
     FacingDirection shownFacing;
     bool started, shownWalking, wasHeld;
 
-    /// The motion that counts when nobody sets another.
-    public CharacterMotor2D? Motor { get; set; }
+    /// Whose motion counts when nobody sets another.
+    public NetworkCharacter? Character { get; set; }
 
     /// The setting for reduced motion then also stops the small movements of a standing figure.
     public bool RespectReducedIdleMotion { get; set; }
@@ -33,7 +33,7 @@ public sealed class CharacterAnimationView : Component
 
     protected override void OnUpdate()
     {
-        if ((motionState ?? Motor) is not { } motion || animator is null || sprite is null) return;
+        if ((motionState ?? Character?.SeenMotion) is not { } motion || animator is null || sprite is null) return;
         var moves = motion.IsMoving;
         var held = !moves && RespectReducedIdleMotion && PelmoraUI.ReducedMotion;
         sprite.FlipX = motion.Facing is FacingDirection.UpLeft or FacingDirection.DownLeft;

@@ -8,6 +8,9 @@ namespace Pelmora.Game;
 /// door posts among the people. `HouseLight` gives all of it the light of the moment.
 public sealed class House
 {
+    /// The houses that there are, by the path of their pictures.
+    public const string MainHall = "Art/MainHall", Social = "Art/Social";
+
     const int Solid = -300, Behind = -100, InFront = 10;
 
     /// What covers all below it is drawn first and keeps the card from drawing there again.
@@ -39,7 +42,6 @@ public sealed class House
     readonly HouseLight light;
     Material? surface;
 
-    /// `path` names the pictures: "Art/MainHall".
     public House(Scene scene, string path, SpriteSheet things)
     {
         (this.scene, this.path) = (scene, path);

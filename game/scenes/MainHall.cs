@@ -9,7 +9,6 @@ namespace Pelmora.Game;
 /// "MainHallMultiplayer": the main hall, a passage and engineering, where cooperative matches are played.
 public static class MainHall
 {
-    public const string Pictures = "Art/MainHall";
     public static string Name => Hobrin.GameMode.Sandbox.Scene;
 
     static readonly FloorPlan plan = new(StationFloors.MainHall);
@@ -29,7 +28,7 @@ public static class MainHall
         scene.Create("Room names").Add<RoomWayfinding2D>().Configure(new(new(-4.5f, 2.2f), "Main Hall"), new(new(-3, -5.4f), "Engineering"));
 
         var things = new SpriteSheet(scene.App.Resources, "Art/Things");
-        new House(scene, Pictures, things).Sky(scene);
+        new House(scene, House.MainHall, things).Sky(scene);
         Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f))
             .Add<IncidentTerminal2D>().Configure(IncidentTerminalKind.Security);
         Thing(scene, "Diagnostic terminal", things["Diagnostics"], new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f))
@@ -38,7 +37,9 @@ public static class MainHall
             .Add<IncidentTerminal2D>().Configure(IncidentTerminalKind.Cooling);
         Thing(scene, "Calibration console", things["Calibration"], new(0.8f, -6), "engineering-calibration-01", RoomId.Engineering, new(0.6f, 0.3f))
             .Add<CooperativeTerminal2D>().Configure(CooperativeTerminalKind.Calibration);
-        House.Stand(scene, "Signal console", things["Telegraph"], new(0, 2.3f)).SceneObject.Add<SignalConsole>();
+        var console = House.Stand(scene, "Signal console", things["Telegraph"], new(0, 2.3f)).SceneObject;
+        console.Add<SignalConsole>();
+        console.Add<SignalConsolePanel>();
         var rules = scene.Create("Rules");
         rules.Add<CooperativeSession>();
         rules.Add<IncidentSession>();
@@ -60,6 +61,7 @@ public static class MainHall
     static SceneObject Thing(Scene scene, string name, Sprite sprite, Vector2 at, string id, string room, Vector2 solid)
     {
         var thing = House.Stand(scene, name, sprite, at).SceneObject;
+        thing.Add<TerminalName>();
         thing.Add<WorldEntity>(entity => (entity.EntityId, entity.RoomId) = (id, room));
         // Behind the foot of the drawing: whoever leans on the thing from the north stands behind it in the picture, too.
         thing.Add<BoxCollider>(box => (box.Size, box.Offset) = (solid, new(0, solid.Y / 2)));

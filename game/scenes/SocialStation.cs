@@ -9,7 +9,6 @@ namespace Pelmora.Game;
 /// "SocialDeduction": main hall, engineering, security and storage, with the passages between them.
 public static class SocialStation
 {
-    public const string Pictures = "Art/Social";
     public static string Name => Hobrin.GameMode.Social.Scene;
 
     /// So far beyond the edge of a floor one still sees: the heads of people at a northern wall, the feet of those at a southern one,
@@ -33,7 +32,7 @@ public static class SocialStation
         Terminals(scene);
 
         var things = new SpriteSheet(scene.App.Resources, "Art/Things");
-        var house = new House(scene, Pictures, things);
+        var house = new House(scene, House.Social, things);
         foreach (var (sprite, from, to) in house.Fronts())
         {
             var front = House.Stand(scene, "Wall front", sprite, from);

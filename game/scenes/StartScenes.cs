@@ -31,7 +31,7 @@ public static class StartScenes
 
     static void BuildLobby(Scene scene)
     {
-        // Never the main camera: the own character looks for that one, and only once.
+        // Never the main camera: a match brings that one.
         var eye = scene.Create("Lobby camera");
         eye.Add<Camera>(camera => (camera.Orthographic, camera.Background) = (true, new(0.024f, 0.165f, 0.141f)));
 
@@ -40,7 +40,7 @@ public static class StartScenes
         manager.Add<LobbyMenuController>();
         manager.Add<MultiplayerProbe>();
 
-        if (string.IsNullOrEmpty(UICompatibilityProbe.Argument())) scene.Create("Control mode view").Add<ControlModeView>();
+        if (PelmoraUI.ProofFolder is null) scene.Create("Control mode view").Add<ControlModeView>();
     }
 
     static void BuildMatchServer(Scene scene) => Manager(scene).Add<MatchServer>();
@@ -51,10 +51,12 @@ public static class StartScenes
         manager.Add<Network>(network =>
         {
             network.Templates.Add(NetTemplates.Player, PlayerTemplate.Make);
-            network.Templates.Add(SocialBody.Template, SocialBody.Make);
+            network.Templates.Add(SocialBody.Template, BodyTemplate.Make);
             network.Settings.Scenes.UnionWith(Hobrin.GameMode.All.Select(mode => mode.Scene));
         });
         manager.Add(prepare);
+        manager.Add<SocialVisibilitySystem>();
+        manager.Add<BroadcastSession>();
         return manager;
     }
 }

@@ -45,7 +45,7 @@ partial class CooperativeClientUI
         byKey = content.Tree is { ByKey: true };
         opened = terminal as CooperativeTerminal2D;
         if (terminal is IncidentTerminal2D ofIncident) investigation.ShowTerminal(ofIncident);
-        else if (terminal is null) SignalConsole.Current?.OpenFromFocus();
+        else if (terminal is null) SignalConsolePanel.Current?.OpenFromFocus();
     }
 
     void ShowTerminal(CooperativeTerminal2D terminal)

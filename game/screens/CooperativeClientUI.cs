@@ -31,8 +31,7 @@ public sealed partial class CooperativeClientUI : Component
     public static string Correlation() => Ids.New();
 
     public bool Near(StationTerminal terminal) => terminal.Reaches(Position);
-    public bool NearSignal() => SignalConsole.Current is { } console
-        && Vector2.DistanceSquared(Position, console.InteractionPosition) <= SignalConsole.InteractionRadius * SignalConsole.InteractionRadius;
+    public bool NearSignal() => SignalConsole.Current is { } console && console.Reaches(Position);
 
     protected override void OnWake()
     {
@@ -124,7 +123,7 @@ public sealed partial class CooperativeClientUI : Component
 
     void ShowStatus()
     {
-        var interacting = choosing || opened is not null || investigation.TerminalOpen || SignalConsole.Current is { PanelOpen: true };
+        var interacting = choosing || opened is not null || investigation.TerminalOpen || SignalConsolePanel.Current is { PanelOpen: true };
         interact.Classes.Set("primary", !interacting);
         interact.Classes.Set("selected", interacting);
         messages.Classes.Set("selected", chatOpen);
@@ -169,6 +168,6 @@ public sealed partial class CooperativeClientUI : Component
     {
         (opened, choosing, chatOpen) = (null, false, false);
         investigation.CloseTerminal();
-        SignalConsole.Current?.CloseFromFocus();
+        SignalConsolePanel.Current?.CloseFromFocus();
     }
 }

@@ -1,22 +1,26 @@
-using System.Numerics;
+using Pelmora.Engine;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 
 namespace Pelmora.Game;
 
-// What a player sees of the console: its panel, and the notice that somebody sent.
-partial class SignalConsole
+/// What a player sees of the signal console: its panel, and the notice that somebody sent. It sits beside the console.
+public sealed class SignalConsolePanel : Component
 {
     /// Room for the buttons along the lower edge.
     const float NoticeBottom = 84;
 
     readonly ThingName name = new(160);
+    SignalConsole console = null!;
     Element? panel, notice;
     Label noticeTitle = null!, noticeBody = null!, actionStatus = null!;
     Button routine = null!, urgent = null!;
     bool opened, byKey;
     double localReadyAt;
+
+    /// That of the console in use.
+    public static SignalConsolePanel? Current => SignalConsole.Current?.SceneObject.Get<SignalConsolePanel>();
 
     public bool PanelOpen => opened;
 
@@ -26,8 +30,9 @@ partial class SignalConsole
 
     static NetworkStationSignals? Owner => NetworkStationSignals.LocalOwner;
 
-    bool NearHuman => Owner is { IsHumanOwner: true } owner
-        && Vector2.DistanceSquared(owner.InteractionPosition, InteractionPosition) <= InteractionRadius * InteractionRadius;
+    bool NearHuman => Owner is { IsHumanOwner: true } owner && console.Reaches(owner.InteractionPosition);
+
+    protected override void OnWake() => console = SceneObject.Get<SignalConsole>()!;
 
     protected override void OnUpdate()
     {
@@ -52,10 +57,11 @@ partial class SignalConsole
         if (byKey) panel.Tree?.MoveFocus(routine, back: false);
         byKey = false;
         actionStatus.Text = owner.InteractionStatus;
-        PelmoraUI.Show(notice, lastSignal is not null && App.Clock.RealTime < noticeUntil);
-        if (lastSignal is null) return;
-        noticeTitle.Text = lastSignal.SignalKind == StationSignalKind.UrgentRecall ? "Station · urgent recall" : "Station · routine notice";
-        noticeBody.Text = lastSignal.Message;
+        var signal = console.Notice;
+        PelmoraUI.Show(notice, signal is not null);
+        if (signal is null) return;
+        noticeTitle.Text = signal.SignalKind == StationSignalKind.UrgentRecall ? "Station · urgent recall" : "Station · routine notice";
+        noticeBody.Text = signal.Message;
     }
 
     void BuildPanel()
@@ -80,7 +86,7 @@ partial class SignalConsole
         localReadyAt = App.Clock.RealTime + StationSignalRules.PlayerCooldownSeconds;
     }
 
-    void RemovePanel()
+    protected override void OnDisable()
     {
         panel?.Remove();
         notice?.Remove();

@@ -8,7 +8,6 @@ namespace Pelmora.Game;
 /// The short sounds of the game: what the interface answers with, and what the player witnesses somewhere in the world.
 public sealed class PelmoraAudio : Component
 {
-    /// In the order of the catalogue's sounds.
     public enum Cue { Hover, Click, Message, TaskAccepted, TaskCompleted, Meeting, VoteSubmitted, Emergency, Death, KillImpact, GameOver }
 
     /// A pointer that sweeps over a list of buttons is not to rattle.
@@ -17,8 +16,11 @@ public sealed class PelmoraAudio : Component
     sealed class Shared { public PelmoraAudio? Instance; }
 
     readonly List<SoundSource> playing = [];
-    AtmosphericArtCatalog? art;
+    Clip?[] cues = [];
     double hoverAt = double.NegativeInfinity;
+
+    /// By the number of the cue.
+    public static Clip?[] Sounds(App app) => [.. Enum.GetNames<Cue>().Select(name => app.Resources.Load<Clip>("Art/Cues/" + name))];
 
     /// None where nobody listens.
     public static PelmoraAudio? Ensure()
@@ -37,7 +39,7 @@ public sealed class PelmoraAudio : Component
     protected override void OnWake()
     {
         App.State<Shared>().Instance = this;
-        art = AtmosphericArtCatalog.Load();
+        cues = Sounds(App);
         PelmoraUI.SettingsChanged += ApplySettings;
     }
 
@@ -54,7 +56,7 @@ public sealed class PelmoraAudio : Component
 
     SoundSource? Play(Cue cue, Vector3 position, bool spatial)
     {
-        if (art is null || (int)cue >= art.cues.Length || art.cues[(int)cue] is not { } clip) return null;
+        if (cues[(int)cue] is not { } clip) return null;
         if (cue == Cue.Hover)
         {
             if (App.Clock.RealTime - hoverAt < HoverSeconds) return null;

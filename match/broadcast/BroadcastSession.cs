@@ -29,7 +29,11 @@ public sealed partial class BroadcastSession : Component
     public static BroadcastSession Ensure(Network manager) =>
         manager.SceneObject.Get<BroadcastSession>() ?? manager.SceneObject.Add<BroadcastSession>();
 
-    protected override void OnWake() => manager = SceneObject.Get<Network>() ?? throw new InvalidOperationException("A broadcast needs a network beside it.");
+    protected override void OnWake()
+    {
+        manager = SceneObject.Get<Network>() ?? throw new InvalidOperationException("A broadcast needs a network beside it.");
+        if (Match is { } session) session.Observing += Expect;
+    }
 
     protected override void OnUpdate()
     {

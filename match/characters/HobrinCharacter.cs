@@ -7,6 +7,12 @@ namespace Pelmora.Match;
 [Priority(-100)]
 public sealed class HobrinCharacter : Component
 {
+    /// From the drawn feet to the centre of the capsule: eye, reach, room and body position are there.
+    public static readonly Vector2 CapsuleOffset = new(0, 0.46f);
+
+    /// Narrower than the gap between two spawn places, and with room to spare in a passage 1.2 high.
+    public static readonly Vector2 CapsuleSize = new(0.4f, 0.6f);
+
     CharacterMotor2D? motor;
     ICharacterMotionState? motionState;
     IMovementInputSource? commands;

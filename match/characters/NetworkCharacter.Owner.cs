@@ -1,5 +1,4 @@
 using System.Numerics;
-using Pelmora.Engine.Drawing;
 using Pelmora.Net;
 
 namespace Pelmora.Match;
@@ -34,7 +33,6 @@ partial class NetworkCharacter
     void SpawnForOwner()
     {
         if (capsule is not null) prediction = new(motor, capsule, snapshotPosition, App.Clock.FrameTime);
-        Camera.Main?.SceneObject.Get<CameraFollow2D>()?.Follow(visual ?? SceneObject);
         App.State<Listeners>().Spawned?.Invoke(this);
     }
 

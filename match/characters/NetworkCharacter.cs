@@ -40,8 +40,12 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     /// Where it stands and what it bumps with.
     public CapsuleCollider? Feet => capsule;
 
-    /// Where the character is drawn.
-    public Vector3 PresentationPosition => (visual ?? SceneObject).Position;
+    /// What is drawn of the character, and where.
+    public SceneObject Visual => visual ?? SceneObject;
+    public Vector3 PresentationPosition => Visual.Position;
+
+    /// How it is seen to move.
+    public ICharacterMotionState SeenMotion { get; private set; } = null!;
 
     public Vector2 Velocity => prediction?.Velocity ?? (IsServer ? motor.Velocity : velocity.Value);
     public FacingDirection Facing => prediction?.Facing ?? (IsServer ? motor.Facing : ReadFacing(facing.Value));
@@ -75,6 +79,7 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
         submitMovement = ToServer(Delivery.Unreliable, OnMovement);
         reconcileOwner = ToOwner(Delivery.Unreliable, OnSnapshot);
 
+        SeenMotion = this;
         hobrin = SceneObject.Get<HobrinCharacter>()!;
         motor = SceneObject.Get<CharacterMotor2D>()!;
         keyboard = SceneObject.Get<PlayerInputSource>();
@@ -135,10 +140,7 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     void SpawnOnClient()
     {
         hobrin.SetMotionState(this);
-        ICharacterMotionState drawn = !IsOwner && !IsServer && SceneObject.Get<ReplicatedPlace>() is { } place ? new ShownMotion(this, place) : this;
-        var views = new List<CharacterAnimationView>();
-        SceneObject.GetAllBelow(views);
-        foreach (var view in views) view.SetMotionState(drawn);
+        SeenMotion = !IsOwner && !IsServer && SceneObject.Get<ReplicatedPlace>() is { } place ? new ShownMotion(this, place) : this;
         hobrinId.Changed += OnIdentity;
         OnIdentity("", hobrinId.Value);
     }

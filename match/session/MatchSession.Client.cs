@@ -20,6 +20,9 @@ partial class MatchSession
 
     public event Action? Connected;
 
+    /// This program is about to watch these views.
+    public event Action<BroadcastScope>? Observing;
+
     /// Why the player is (still) in the lobby.
     public event Action<string>? Disconnected;
 
@@ -40,7 +43,6 @@ partial class MatchSession
         RoomCode = admission.roomCode;
         MatchId = admission.lobbyId;
         GameMode = admission.gameMode == Social ? Social : Sandbox;
-        SocialVisibilitySystem.Ensure(network);
 
         var (host, port) = ProbeProxyPort() is { } proxy ? ("127.0.0.1", proxy) : (admission.host, (ushort)admission.port);
         var started = network.StartClient(host, port, Encoding.UTF8.GetBytes(admission.joinTicket));
@@ -54,7 +56,7 @@ partial class MatchSession
         if (identity is null || admission.gameMode != Social || identity.lobbyId != admission.lobbyId)
             throw new ArgumentException("Observer admission does not match this Social match.");
         IsBroadcastObserver = true;
-        BroadcastSession.Ensure(network).Expect(ScopeOf(identity));
+        Observing?.Invoke(ScopeOf(identity));
         Connect(admission);
     }
 

@@ -36,7 +36,6 @@ partial class MatchSession
         }
         if (Hobrin.GameMode.Find(GameMode)!.Returns && !PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
         App.Frame.TargetRate = ServingRate;
-        SocialVisibilitySystem.Ensure(network);
 
         network.Approve = Approve;
         var started = network.StartServer(IPAddress.Any, port);

@@ -43,7 +43,6 @@ public sealed partial class MatchSession : Component
             }
             ClientSettings.apiBaseUrl = url.TrimEnd('/');
         }
-        BroadcastSession.Ensure(network);
         network.ClientConnected += OnClientConnected;
         network.ClientDisconnected += OnClientDisconnected;
         network.SceneChanged += OnSceneChanged;

@@ -1,4 +1,5 @@
 using Google.Protobuf;
+using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Net;
 
@@ -28,6 +29,15 @@ partial class NetworkSocialMatch
     /// What this player is working on, as far as the answers tell.
     public string ActiveWorkId { get; private set; } = "";
     public bool ExplicitLeaveAcknowledged { get; private set; }
+
+    sealed class Listeners { public Action<IMessage, bool>? Incoming; }
+
+    /// All that this program receives, and whether it came to its own player's channel.
+    public static event Action<IMessage, bool>? Incoming
+    {
+        add => App.Current.State<Listeners>().Incoming += value;
+        remove => App.Current.State<Listeners>().Incoming -= value;
+    }
 
     /// Hears of every event that the rules permit this player. Observations are read where they are stored.
     public event Action<IMessage>? PermittedEvent;
@@ -106,11 +116,11 @@ partial class NetworkSocialMatch
         if (Read(kind, bytes) is { } message && MessageKinds.MatchOf(message) == Match?.MatchId && Take(message)) PermittedEvent?.Invoke(message);
     }
 
-    /// The privacy audit sees all that comes; only the owner goes on with it.
+    /// Whoever listens sees all that comes; only the owner goes on with it.
     IMessage? Read(byte kind, byte[]? bytes)
     {
         if (!IsClient || bytes is null || payloads.Read(kind, bytes) is not { } message) return null;
-        SocialPrivacyProbe.ObserveIncoming(message, IsOwner);
+        App.State<Listeners>().Incoming?.Invoke(message, IsOwner);
         return Owned ? message : null;
     }
 

@@ -1,5 +1,3 @@
-using Pelmora.Engine;
-using Pelmora.Engine.Drawing;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Net;
 
@@ -21,16 +19,6 @@ public sealed class SocialBody : NetComponent
     public string VictimId => victimId.Value;
     public string VictimName => victimName.Value;
     public int CosmeticIndex => IsServer && pending is not null ? pendingCosmetic : cosmeticIndex.Value;
-
-    public static NetObject Make(Scene scene)
-    {
-        var root = scene.Create("Body");
-        var made = root.Add<NetObject>();
-        root.Add<SocialVisibilityMember>(member => member.Configure(SocialVisibilityKind.Body));
-        root.Add<SocialBody>();
-        scene.Create("Visual", root).Add<SpriteRenderer>(drawn => (drawn.Sprite, drawn.Order) = (CharacterPictures.Fallen(scene.App), -1));
-        return made;
-    }
 
     /// On the server, before it spawns.
     public void Configure(SocialVisibleBody state, int approvedCosmeticIndex)

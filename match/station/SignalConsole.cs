@@ -6,8 +6,8 @@ using Pelmora.Net;
 namespace Pelmora.Match;
 
 /// The console in the main hall that sends notices to everybody aboard. The server counts and times them;
-/// every client shows the last one for a while and tells agents of it.
-public sealed partial class SignalConsole : Component
+/// every client keeps the last one for a while and tells agents of it.
+public sealed class SignalConsole : Component
 {
     const double NoticeSeconds = 8;
     static readonly Vector2 before = new(0.3f, -0.25f);
@@ -24,13 +24,16 @@ public sealed partial class SignalConsole : Component
     public event Action<StationSignalEvent>? SignalReceived;
 
     public StationSignalEvent? LastReceivedSignal => lastSignal?.Clone();
+
+    /// The last one, for as long as it is news.
+    public StationSignalEvent? Notice => App.Clock.RealTime < noticeUntil ? lastSignal : null;
     public ulong ReceivedSignalCount { get; private set; }
 
     /// In the server's seconds: until then nobody can send.
     public double ReadyAt { get; private set; }
 
     public Vector2 InteractionPosition => new Vector2(SceneObject.Position.X, SceneObject.Position.Y) + before;
-    public static float InteractionRadius => (float)StationSignalRules.InteractionRadius;
+    public bool Reaches(Vector2 person) => Vector2.DistanceSquared(person, InteractionPosition) <= StationSignalRules.InteractionRadius * StationSignalRules.InteractionRadius;
 
     public StationSignalEvent CreateAuthoritativeSignal(StationSignalKind kind, string sourceHobrin, double now)
     {
@@ -54,8 +57,6 @@ public sealed partial class SignalConsole : Component
 
     protected override void OnDisable()
     {
-        if (Current != this) return;
-        App.State<Shared>().Current = null;
-        RemovePanel();
+        if (Current == this) App.State<Shared>().Current = null;
     }
 }

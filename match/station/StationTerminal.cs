@@ -3,11 +3,9 @@ using Pelmora.Engine;
 
 namespace Pelmora.Match;
 
-/// A terminal of the station modes: where one stands to use it, and its name above it for whoever plays here.
+/// A terminal of the station modes: where one stands to use it.
 public abstract class StationTerminal : Component
 {
-    readonly ThingName name = new(200);
-
     public abstract string EntityId { get; }
     public abstract string DisplayName { get; }
     public abstract float Radius { get; }
@@ -21,12 +19,4 @@ public abstract class StationTerminal : Component
     protected virtual bool Names(WorldEntity entity) => entity.EntityId == EntityId;
 
     public bool Reaches(Vector2 person) => Exists && Vector2.DistanceSquared(person, InteractionPoint) <= Radius * Radius;
-
-    protected override void OnLateUpdate()
-    {
-        if (NetworkCooperation.LocalOwner is null) name.Hide();
-        else name.Show(DisplayName, SceneObject);
-    }
-
-    protected override void OnDisable() => name.Remove();
 }

@@ -4,7 +4,8 @@ using Pelmora.Engine.Collision;
 
 namespace Pelmora.Match;
 
-partial class SocialVisibilitySystem
+/// What can be seen from where in a scene, whoever looks: only `SocialVisibilityOccluder` blocks it.
+public static class Sight
 {
     /// What sight keeps between itself and what blocks it.
     const float Gap = 0.015f;
