@@ -77,7 +77,7 @@ public class WalkTests
         (station.Medium.Delay, station.Medium.Jitter, station.Medium.Loss) = (0.08, 0.03, 0.02);
         var (_, own, steering) = Steered(station);
         steering.Value = new(-1, 0);
-        station.Seconds(0.4);
+        station.Seconds(0.7); // the first step may have been lost
         for (var frame = 0; frame < 60; frame++)
         {
             var before = own.PresentationPosition.X;
