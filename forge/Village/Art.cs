@@ -4,10 +4,12 @@ namespace Pelmora.Forge.Village;
 /// drawings side by side with spaces between them. Letters are inks; digits are dyes that the caller chooses.
 sealed class Art
 {
+    readonly string[] tables;
     readonly Dictionary<string, (int X, int Y, List<string> Rows)> drawings = [];
 
     public Art(params string[] tables)
     {
+        this.tables = tables;
         foreach (var table in tables) Read(table);
     }
 
@@ -36,7 +38,8 @@ sealed class Art
     /// <param name="dyes">Letters for the digits 0, 1, 2 … of the drawing.</param>
     public Cel Cel(string name, string dyes = "")
     {
-        var (pivotX, pivotY, rows) = drawings[name];
+        if (!drawings.TryGetValue(name, out var drawing)) throw new FormatException($"Nobody has drawn \"{name}\" yet: it belongs into assets/village/{string.Join(" or ", tables)}.");
+        var (pivotX, pivotY, rows) = drawing;
         var height = rows.FindLastIndex(row => row.Any(letter => letter != '.')) + 1;
         var cel = new Cel(rows.Max(row => row.Length), height, pivotX, pivotY);
         for (var y = 0; y < height; y++)

@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Pelmora.Village;
 
 namespace Pelmora.Forge.Village;
 
@@ -7,10 +8,7 @@ sealed class Hearth : Product
 {
     const string Folder = "QuarnFlat/Hearth/";
 
-    static readonly string[] Pockets =
-        ["Oil", "Bread", "Bandage", "Flour", "Crossbow", "Bolt", "Snare", "WispSalt", "Resin", "Cloth", "Copper", "Glass", "SilverDust", "SunPowder", "AshSeal", "MirrorCharm", "Trade", "Salvage"];
-
-    static readonly string[] Cut = ["Flame", "Fang", "Hand", "Book", "Rune", .. Pockets[..8]];
+    static readonly string[] Signs = ["Flame", "Fang", "Hand", "Book", "Rune", "Trade", "Salvage"];
 
     public override IEnumerable<string> Inputs => ["assets/village/*.txt"];
 
@@ -19,7 +17,7 @@ sealed class Hearth : Product
         var letters = new Letters();
         Write(output, "Lettering", letters.Atlas());
         output.Text(Folder + "LetteringMetrics.json", letters.Metrics());
-        foreach (var name in Pockets) Write(output, name, Square(name));
+        foreach (var item in ItemFacts.All) Write(output, item.Picture, Square(item.Picture));
         foreach (var name in (string[])["SalvageBox", "SalvageBoxEmpty"])
         {
             var chest = new Raster(24, 18);
@@ -44,7 +42,7 @@ sealed class Hearth : Product
         for (var i = 0; i < People.Trades.Length; i++) parts.Add(($"Face{i}", Plain(Fittings.Face(People.Trades[i]))));
         parts.Add(("Face6", Plain(Fittings.BeastFace())));
         parts.Add(("Face7", Plain(Fittings.Face(People.Vampire))));
-        parts.AddRange(Cut.Select(name => (name, Square(name))));
+        parts.AddRange(Signs.Concat(ItemFacts.All.Select(item => item.Picture)).Select(name => (name, Square(name))));
 
         var sheet = new Raster(256, 256);
         var cuts = new List<object>();

@@ -86,6 +86,6 @@ public class QuarnSatchelTests
         Assert.Equal("Crossbow1 - SunPowder2 - -", Text(satchel));
         Assert.Equal(0, satchel.RoomFor(None));
         Assert.Equal(18, satchel.RoomFor(Oil));
-        Assert.Equal(6, QuarnSatchel.Limit((QuarnItem)17));
+        Assert.Equal(6, QuarnSatchel.Limit((QuarnItem)99));
     }
 }

@@ -14,6 +14,10 @@ public class TableTests
     }
 
     [Fact]
+    public void Every_item_with_a_verb_does_something_or_says_why_not() =>
+        Assert.All(ItemFacts.All, item => Assert.True(item.Verb == "" || item.Use is not null || item.Problem is not null, $"Its record in ItemFacts lacks what it does: {item.Kind}"));
+
+    [Fact]
     public void Patrols_walk_on_trail_cells_of_their_area()
     {
         Assert.Equal([14, 18, 19, 23, 21, 11], PatrolRoutes.Select(route => route.points.Length));

@@ -6,12 +6,11 @@ namespace Pelmora.Village;
 /// top left of the screen. Sheets are loaded when they are first drawn and stay for the life of the program.
 public sealed class HudKit
 {
-    const string HearthArt = "QuarnFlat/Hearth/";
+    public const string HearthArt = "QuarnFlat/Hearth/";
     const int Cell = 16, StampSize = 20, Stamps = 7;
 
     readonly Dictionary<char, int> glyphs = [];
     readonly Dictionary<string, Fitting> fittings = new(StringComparer.Ordinal);
-    readonly Dictionary<string, Sprite?> marketHudInks = new(StringComparer.Ordinal);
     Texture? letterAtlas, fittingsInk, councilStamps;
     int[] widths = [];
     GuiPainter painter = null!;
@@ -201,16 +200,11 @@ public sealed class HudKit
         Bar(x - 3, y, 6, 2, color);
     }
 
-    /// A cut of the fittings sheet or a picture of the market; another name draws nothing.
+    /// A cut of the fittings sheet; another name draws nothing.
     public void DrawFitting(string? key, float x, float y, int scale = 1)
     {
         LoadFittings();
-        if (string.IsNullOrEmpty(key)) return;
-        if (!fittings.TryGetValue(key, out var cut))
-        {
-            DrawMarketHearthArt(key, x, y, scale);
-            return;
-        }
+        if (key is null || !fittings.TryGetValue(key, out var cut)) return;
         DrawCut(fittingsInk, cut.x, cut.y, cut.w, cut.h, new(MathF.Round(x), MathF.Round(y), scale * cut.w, scale * cut.h));
     }
 
@@ -221,20 +215,19 @@ public sealed class HudKit
         if (fittings.TryGetValue(face, out var cut)) DrawCut(fittingsInk, cut.x + 27, cut.y + 16, 21, 21, target);
     }
 
-    /// A fitting in the middle of a place, made smaller until it fits; of a portrait the head alone. False for a name that there is not.
-    public bool DrawFittingWithin(string key, float x, float y, float side)
+    /// A fitting in the middle of a place, made smaller until it fits; of a portrait the head alone.
+    public void DrawFittingWithin(string key, float x, float y, float side)
     {
         LoadFittings();
-        if (!fittings.TryGetValue(key, out var cut)) return false;
+        if (!fittings.TryGetValue(key, out var cut)) return;
         if (key.StartsWith("Face", StringComparison.Ordinal))
         {
             DrawBadge(key, new(x - 10, y - 10, 21, 21));
-            return true;
+            return;
         }
         var k = Math.Min(1, side / Math.Max(cut.w, cut.h));
         var (w, h) = (MathF.Round(k * cut.w), MathF.Round(k * cut.h));
         DrawCut(fittingsInk, cut.x, cut.y, cut.w, cut.h, new(MathF.Round(x - w / 2), MathF.Round(y - h / 2), w, h));
-        return true;
     }
 
     /// A part of a sheet, given in its pixels from the top left corner.
@@ -249,25 +242,14 @@ public sealed class HudKit
     void DrawCut(Texture sheet, float x, float y, float w, float h, Rect target) =>
         painter.Draw(sheet, new(x / sheet.Width, 1 - (y + h) / sheet.Height, w / sheet.Width, h / sheet.Height), target);
 
-    public bool DrawMarketHearthArt(string art, float x, float y, int scale)
-    {
-        if (!marketHudNames.Contains(art)) return false;
-        if (!marketHudInks.TryGetValue(art, out var sprite)) marketHudInks[art] = sprite = Resources.Load<Sprite>(HearthArt + art);
-        if (sprite is null) return false;
-        var (rect, width, height) = (sprite.Rect, (float)sprite.Texture.Width, (float)sprite.Texture.Height);
-        painter.Draw(sprite.Texture, new(rect.X / width, rect.Y / height, rect.Width / width, rect.Height / height),
-            new(MathF.Round(x), MathF.Round(y), rect.Width * scale, rect.Height * scale));
-        return true;
-    }
-
     /// A purse: the coin and how many there are.
     public void DrawMarketCoinCount(float x, float y, int coins)
     {
-        DrawMarketHearthArt("Trade", x, y, 1);
+        DrawFitting("Trade", x, y);
         Tag(x + 19, y + 1, coins.ToString(System.Globalization.CultureInfo.InvariantCulture), HudGold);
     }
 
-    public static string GearName(QuarnItem kind) => (int)kind < GearFittings.Length ? GearFittings[(int)kind] : kind.ToString();
+    public static string GearName(QuarnItem kind) => ItemFacts.Of(kind).Picture;
 
     public void HudIcon(float x, float y, QuarnItem kind, int zoom = 1) => DrawFitting(GearName(kind), x, y, zoom);
 

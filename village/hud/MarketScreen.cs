@@ -79,7 +79,7 @@ public sealed class MarketScreen(QuarnVillage village, HudKit kit)
             if (hud.Points(slot)) hud.Hover(Satchels.ItemName(need.item), stock.Of((held, need.count), static it => $"В сумке {it.Held} · нужно {it.Needed}"));
         }
         WriteNumber(right - 28, row.Y + 7, ware.price, owner.coins >= ware.price ? HudGold : HudMuted);
-        kit.DrawMarketHearthArt("Trade", right - 26, row.Y + 5, 1);
+        kit.DrawFitting("Trade", right - 26, row.Y + 5);
     }
 
     /// Ends at `right`.

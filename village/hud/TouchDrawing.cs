@@ -67,9 +67,7 @@ public sealed class TouchDrawing(TouchLayouts layouts, HudKit kit)
             case "more":
                 for (var i = -1; i <= 1; i++) kit.Diamond(x + 9 * i, y, color);
                 break;
-            default:
-                if (!kit.DrawFittingWithin(glyph, x, y, 20)) kit.DrawMarketHearthArt(glyph, x - 9, y - 9, 1);
-                break;
+            default: kit.DrawFittingWithin(glyph, x, y, 20); break;
         }
     }
 }

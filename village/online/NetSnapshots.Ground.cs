@@ -48,8 +48,8 @@ public sealed partial class NetSnapshots
         var count = (int)reader.UInt16();
         for (var i = 0; i < count; i++)
         {
-            var (kind, amount, at) = ((QuarnItem)reader.Byte(), reader.Int32(), reader.Point());
-            StateReader.Demand(kind is > QuarnItem.None and <= QuarnItem.MirrorCharm, "There is no such thing to lie about.");
+            var (kind, amount, at) = (reader.Item(), reader.Int32(), reader.Point());
+            StateReader.Demand(kind != QuarnItem.None, "Nothing lies there.");
             if (i == items.Count) items.Add(village.Satchels.LayOut(kind, amount, at));
             else if (items[i].kind == kind && items[i].at == at) items[i].count = amount;
             else
@@ -106,7 +106,7 @@ public sealed partial class NetSnapshots
             if (i == prints.Count) prints.Add(tracks.restingPrints.TryPop(out var resting) ? resting : new(village.Figures.Place("След", village.ItemInks.bootHeel, default, 0)));
             var print = prints[i];
             (print.at, print.direction, print.paw, print.rightBoot) = (reader.Point(), reader.Point(), reader.Bool(), reader.Bool());
-            (print.kind, print.born) = ((QuarnItem)reader.Byte(), now - reader.Float());
+            (print.kind, print.born) = (reader.Item(), now - reader.Float());
         }
         while (prints.Count > count) tracks.RecyclePrint(prints.Count - 1);
     }

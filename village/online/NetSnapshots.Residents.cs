@@ -73,9 +73,8 @@ public sealed partial class NetSnapshots
             (owner.wounded, owner.patrolBleeding, owner.lost) = ((flags & Wounded) != 0, (flags & Bleeding) != 0, (flags & Lost) != 0);
             if ((flags & Exiled) != 0) village.Council.councilExiles.Add(person);
             else village.Council.councilExiles.Remove(person);
-            (owner.snareEnd, owner.snareLength, owner.restraint, owner.hurtAt) = (now + reader.Float(), reader.Float(), (QuarnItem)reader.Byte(), now - reader.Float());
-            var (held, gesture, begun) = ((QuarnItem)reader.Byte(), reader.Text(), now - reader.Float());
-            StateReader.Demand(held <= QuarnItem.MirrorCharm, "Nobody can hold such a thing.");
+            (owner.snareEnd, owner.snareLength, owner.restraint, owner.hurtAt) = (now + reader.Float(), reader.Float(), reader.Item(), now - reader.Float());
+            var (held, gesture, begun) = (reader.Item(), reader.Text(), now - reader.Float());
             if (format >= 2) ReadMonsterBody(ref reader, person, id, owner, me, now, at);
             if ((flags & Vampire) != 0) village.Watch.vampireNight = true;
 
@@ -116,12 +115,11 @@ public sealed partial class NetSnapshots
         var active = reader.SByte();
         for (var pocket = 0; pocket < QuarnSatchel.Size; pocket++)
         {
-            var (kind, amount) = ((QuarnItem)reader.Byte(), reader.Byte());
-            StateReader.Demand(kind <= QuarnItem.MirrorCharm, "There is no such thing to carry.");
+            var (kind, amount) = (reader.Item(), reader.Byte());
             owner.bag.RestorePocket(pocket, kind, amount);
         }
         owner.bag.RestoreSelection(active);
-        (owner.fedEnd, owner.markEnd, owner.markLength, owner.markKind) = (now + reader.Float(), now + reader.Float(), reader.Float(), (QuarnItem)reader.Byte());
+        (owner.fedEnd, owner.markEnd, owner.markLength, owner.markKind) = (now + reader.Float(), now + reader.Float(), reader.Float(), reader.Item());
         (owner.lungeReady, owner.shotReady) = (now + reader.Float(), now + reader.Float());
     }
 

@@ -193,7 +193,7 @@ public sealed partial class NetSnapshots
         }
         village.Watch.villageFieldOrderDone = reader.Bool();
         village.Jobs.remoteJob = reader.Bool() ? ReadJob(ref reader, village.Jobs.remoteJob ?? new(), now) : null;
-        village.Satchels.Owner(village.Cast.Acting.localResident).coins = Math.Min((int)reader.UInt16(), 999);
+        village.Satchels.Owner(village.Cast.Acting.localResident).coins = Math.Min((int)reader.UInt16(), Satchels.MostCoins);
         var salvage = village.Market.villageSalvage;
         for (var i = 0; i < salvage.Length; i++)
         {

@@ -38,6 +38,13 @@ ref struct StateReader(ReadOnlySpan<byte> data)
 
     public Vector2 Point() => new(Float(), Float());
 
+    public QuarnItem Item()
+    {
+        var kind = (QuarnItem)Byte();
+        Demand(ItemFacts.Known(kind), "There is no such item.");
+        return kind;
+    }
+
     public string Text()
     {
         Demand(rest.Text(out var value));

@@ -31,9 +31,6 @@ public static partial class VillageTables
 
     public static readonly string[] FaceFittings = ["Face0", "Face1", "Face2", "Face3", "Face4", "Face5", "Face6"];
 
-    /// Pictures of the item kinds 0 to 8; later kinds are pictures of their own.
-    public static readonly string[] GearFittings = ["", "Oil", "Bread", "Bandage", "Flour", "Crossbow", "Bolt", "Snare", "WispSalt"];
-
     /// Drawings by profession: the six trades, then the beast.
     public static readonly string[] Professions = ["Lamplighter", "Baker", "Herbalist", "Miller", "BellKeeper", "Carpenter", "Wolf"];
 

@@ -71,35 +71,10 @@ public static partial class VillageTables
     public static bool WitchStallBlocks(Vector2 at) => Math.Abs(at.X - WitchStallAt.X) < 37 && at.Y - WitchStallAt.Y is > -27 and < 2;
 
     public static readonly MarketOrder[] WitchStock =
-    [
-        new(QuarnItem.Resin, 1, 2),
-        new(QuarnItem.Cloth, 1, 2),
-        new(QuarnItem.Copper, 1, 3),
-        new(QuarnItem.Glass, 1, 3),
-        new(QuarnItem.SilverDust, 1, 4),
-        new(QuarnItem.Oil, 1, 2),
-        new(QuarnItem.Bread, 1, 2),
-        new(QuarnItem.Bandage, 1, 3),
-        new(QuarnItem.Bolt, 3, 4),
-        new(QuarnItem.Snare, 1, 5),
-        new(QuarnItem.WispSalt, 1, 7),
-        new(QuarnItem.SunPowder, 1, 10),
-        new(QuarnItem.Crossbow, 1, 12),
-        new(QuarnItem.MirrorCharm, 1, 13),
-        new(QuarnItem.AshSeal, 1, 18),
-    ];
+        [.. from item in ItemFacts.All where item.Sold is not null let sold = item.Sold.GetValueOrDefault() select new MarketOrder(item.Kind, sold.Pieces, sold.Coins)];
 
     public static readonly MarketOrder[] EngineerRecipes =
-    [
-        new(QuarnItem.Bandage, 2, 1, new Supply(QuarnItem.Cloth, 1)),
-        new(QuarnItem.Bolt, 3, 1, new Supply(QuarnItem.Copper, 1)),
-        new(QuarnItem.Snare, 1, 1, new(QuarnItem.Cloth, 1), new(QuarnItem.Resin, 1)),
-        new(QuarnItem.WispSalt, 1, 1, new(QuarnItem.Resin, 1), new(QuarnItem.SilverDust, 1)),
-        new(QuarnItem.SunPowder, 1, 2, new(QuarnItem.Glass, 1), new(QuarnItem.Resin, 1), new(QuarnItem.Oil, 1)),
-        new(QuarnItem.Crossbow, 1, 3, new(QuarnItem.Copper, 2), new(QuarnItem.Resin, 1)),
-        new(QuarnItem.MirrorCharm, 1, 3, new(QuarnItem.Glass, 1), new(QuarnItem.Copper, 1), new(QuarnItem.SilverDust, 1)),
-        new(QuarnItem.AshSeal, 1, 3, new(QuarnItem.SilverDust, 2), new(QuarnItem.Resin, 1), new(QuarnItem.Cloth, 1)),
-    ];
+        [.. from item in ItemFacts.All where item.Made is not null let made = item.Made.GetValueOrDefault() select new MarketOrder(item.Kind, made.Pieces, made.Coins, made.Of)];
 
     /// Each cache moves among four places of its own.
     public static readonly Vector2[][] SalvageSites =
@@ -111,8 +86,4 @@ public static partial class VillageTables
         [new(905, 957), new(920, 982), new(926, 959), new(896, 938)],
         [new(1454, 1056), new(1443, 1082), new(1470, 1071), new(1461, 1096)],
     ];
-
-    /// Pictures of the HUD that are sprites of their own, not cuts of the fittings sheet.
-    public static readonly FrozenSet<string> marketHudNames =
-        new[] { "Resin", "Cloth", "Copper", "Glass", "SilverDust", "SunPowder", "AshSeal", "MirrorCharm", "Trade", "Salvage" }.ToFrozenSet(StringComparer.Ordinal);
 }

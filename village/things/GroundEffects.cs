@@ -4,7 +4,7 @@ namespace Pelmora.Village;
 public sealed class GroundEffects(QuarnVillage village)
 {
     const double SnareLife = 85, SnareArms = 0.8, SnareSeconds = 7, SprungLife = 3, FlourLife = 28, FlourMark = 10, BoltSeconds = 4;
-    const float SnareReach = 10, SetterAway = 17, FlourReach = 16, BoltReach = 13, BoltSpeed = 300;
+    const float SnareReach = 10, SetterAway = 17, SnareApart = 14, FlourReach = 16, BoltReach = 13, BoltSpeed = 300;
 
     public readonly List<WatchSnare> watchSnares = [];
     public readonly List<DustCircle> dustCircles = [];
@@ -27,6 +27,14 @@ public sealed class GroundEffects(QuarnVillage village)
 
     public void LayWatchSnare(Vector2 at, Resident owner, double now) =>
         watchSnares.Add(new(owner, at, Figures.Place("Верёвочная петля", village.ItemInks.trapSet, at, 0), now));
+
+    /// Two snares never lie on each other.
+    public bool SnareNear(Vector2 at)
+    {
+        foreach (var snare in watchSnares)
+            if (Vector2.DistanceSquared(snare.at, at) < SnareApart * SnareApart) return true;
+        return false;
+    }
 
     public void SprinkleFlour(Vector2 at, Resident owner, double now)
     {

@@ -5,28 +5,29 @@ public sealed class ItemUse(QuarnVillage village)
 {
     public const double BreadSeconds = 22, SunSlowSeconds = 4.2, SaltSeconds = 27;
     const double DrawingSeconds = 1.5;
-    const float TorchReach = 34, SnareApart = 14;
+    const float TorchReach = 34;
 
     readonly List<Resident> itemCandidates = [];
     SpriteRenderer? targetSeal;
 
-    Traveller Who => village.Cast.Acting;
-    PocketOwner Owner => village.Satchels.Owner(Who.localResident);
+    public QuarnVillage Village => village;
+    public double Now => village.Clock.Now;
+    public Traveller Who => village.Cast.Acting;
+    public PocketOwner Owner => village.Satchels.Owner(Who.localResident);
+
+    /// For items that reach somebody: who that is.
+    public Resident Target => Owner.focus!;
+    public Fixture? UnlitTorch => village.Fires.NearestUnlit(Who.feet, TorchReach);
+    public Vector2 SnareSpot => Before(17);
+
+    /// A place on the ground before the traveller.
+    public Vector2 Before(float distance) => village.Ground.DropSpot(Who.feet, Who.worldHeading, distance);
+
     bool MayHold => village.Satchels.satchelReady && village.Conditions.CanHold(Who.localResident);
 
-    /// How far an item reaches; 0 when it needs nobody.
-    public static float UseRadius(QuarnItem kind) => kind switch
-    {
-        QuarnItem.Bandage => 29,
-        QuarnItem.Crossbow => 100,
-        QuarnItem.WispSalt => 74,
-        QuarnItem.SunPowder => 56,
-        QuarnItem.AshSeal => 22,
-        QuarnItem.MirrorCharm => 39,
-        _ => 0,
-    };
+    public static float UseRadius(QuarnItem kind) => ItemFacts.Of(kind).Radius;
 
-    public bool CanUseHeldItemNow => MayHold && Owner.bag.Equipped != QuarnItem.None && HeldItemProblem(out _, out _) is null;
+    public bool CanUseHeldItemNow => MayHold && Owner.bag.Equipped != QuarnItem.None && HeldItemProblem is null;
 
     public bool CanCycleItemTarget
     {
@@ -73,38 +74,15 @@ public sealed class ItemUse(QuarnVillage village)
         owner.focus = itemCandidates.Count == 0 ? null : itemCandidates[cycle ? (itemCandidates.IndexOf(owner.focus!) + 1) % itemCandidates.Count : 0];
     }
 
-    /// Why the item in hand cannot be used now, or none; with it the torch that it would light, the place for its snare.
-    string? HeldItemProblem(out Fixture? torch, out Vector2 snareAt)
+    /// Why the item in hand cannot be used now, or none.
+    string? HeldItemProblem
     {
-        (torch, snareAt) = (null, default);
-        var (owner, now) = (Owner, village.Clock.Now);
-        var kind = owner.bag.Equipped;
-        if (UseRadius(kind) is > 0 and var radius && !IsValidFocus(owner.focus, radius, kind))
-            return kind != QuarnItem.Bandage ? "Нужна цель в пределах видимости" : owner.patrolBleeding ? null : "Рядом нет раненого";
-        switch (kind)
+        get
         {
-            case QuarnItem.Oil:
-                torch = village.Fires.NearestUnlit(Who.feet, TorchReach);
-                return torch is null ? "Подойдите к погасшему факелу" : null;
-            case QuarnItem.Bread:
-                return now < owner.fedEnd ? "Хлеб ещё греет" : null;
-            case QuarnItem.Crossbow:
-                if (now < owner.shotReady) return "Арбалет взводится";
-                if (owner.bag.Total(QuarnItem.Bolt) == 0) return "Нужен хотя бы один болт";
-                return village.Conditions.IsSnaredResident(owner.focus) || village.Conditions.IsWoundedResident(owner.focus) ? "Цель уже обездвижена" : null;
-            case QuarnItem.Bolt:
-                return "Выберите арбалет для выстрела";
-            case QuarnItem.Snare:
-                snareAt = village.Ground.DropSpot(Who.feet, Who.worldHeading, 17);
-                foreach (var snare in village.Effects.watchSnares)
-                    if (Vector2.DistanceSquared(snare.at, snareAt) < SnareApart * SnareApart) return "Рядом уже есть силок";
-                return null;
-            case QuarnItem.SunPowder:
-                return now < village.Satchels.Owner(owner.focus!).dazzledUntil ? "Цель уже ослеплена" : null;
-            case >= QuarnItem.Resin and <= QuarnItem.SilverDust:
-                return "Сырьё для мастерской";
-            default:
-                return null;
+            var (owner, item) = (Owner, ItemFacts.Of(Owner.bag.Equipped));
+            if (item.Radius > 0 && !IsValidFocus(owner.focus, item.Radius, item.Kind))
+                return item.Kind != QuarnItem.Bandage ? "Нужна цель в пределах видимости" : owner.patrolBleeding ? null : "Рядом нет раненого";
+            return item.Problem?.Invoke(this) ?? (item.Use is null ? "Сырьё для мастерской" : null);
         }
     }
 
@@ -113,84 +91,29 @@ public sealed class ItemUse(QuarnVillage village)
     {
         if (!MayHold) return;
         RefreshFocus(false);
-        if (HeldItemProblem(out var torch, out var snareAt) is { } problem)
+        var item = ItemFacts.Of(Owner.bag.Equipped);
+        if (item.Kind == QuarnItem.None) return;
+        if (HeldItemProblem is { } problem)
         {
             village.Messages.TellRunes(problem);
             return;
         }
-        var (owner, me, now) = (Owner, Who.localResident, village.Clock.Now);
-        var kind = owner.bag.Equipped;
-        var focus = owner.focus!;
-        string said;
-        switch (kind)
-        {
-            case QuarnItem.Oil:
-                village.Fires.SetTorchLit(torch!, true);
-                said = "Масло вспыхнуло в чаше";
-                break;
-            case QuarnItem.Bread:
-                owner.fedEnd = now + BreadSeconds;
-                said = "Сытный шаг · на время вы быстрее";
-                break;
-            case QuarnItem.Bandage:
-                var patient = owner.focus ?? me;
-                village.Conditions.ClearWound(patient);
-                if (village.Steps.CurrentBody.Find("Rescue") is not null) village.Steps.Begin("Rescue", now);
-                said = "Кровь остановлена · " + VillageCast.TradespersonName(patient);
-                break;
-            case QuarnItem.Flour:
-                village.Effects.SprinkleFlour(village.Ground.DropSpot(Who.feet, Who.worldHeading, 13), me, now);
-                said = "Мука покажет следы на дороге";
-                break;
-            case QuarnItem.Crossbow:
-                Shoot(focus, now);
-                return;
-            case QuarnItem.Snare:
-                village.Effects.LayWatchSnare(snareAt, me, now);
-                said = "Силок поставлен";
-                break;
-            case QuarnItem.WispSalt:
-                village.Effects.PlaceMark(focus, me, QuarnItem.WispSalt, now, SaltSeconds);
-                said = "Соль взяла след · " + VillageCast.TradespersonName(focus);
-                break;
-            case QuarnItem.SunPowder:
-                village.Satchels.Owner(focus).dazzledUntil = now + SunSlowSeconds;
-                said = "Солнечный прах ослепил цель";
-                break;
-            case QuarnItem.AshSeal:
-                village.Conditions.Fell(focus, now);
-                village.Messages.TellRunes("Пепельная печать погасила жизнь");
-                village.Watch.CheckWatchVictory();
-                owner.bag.Take(QuarnItem.AshSeal, 1);
-                RefreshFocus(false);
-                return;
-            case QuarnItem.MirrorCharm:
-                said = !village.Conditions.IsMarkedMonster(focus) ? "Зеркало · человеческое отражение"
-                    : village.Watch.vampireNight ? "Зеркало · след вампира"
-                    : "Зеркало · след оборотня";
-                break;
-            default:
-                return;
-        }
-        village.Messages.TellRunes(said);
-        owner.bag.Take(kind, 1);
+        if (item.Use!(this) is { } said) village.Messages.TellRunes(said);
+        Owner.bag.Take(item.Spends, 1);
         RefreshFocus(false);
     }
 
-    /// One bolt is gone, the crossbow stays in hand.
-    void Shoot(Resident focus, double now)
+    /// Turns to the target; the bolt flies, and the crossbow has to be drawn again.
+    public void Shoot()
     {
-        var (owner, who) = (Owner, Who);
-        owner.bag.Take(QuarnItem.Bolt, 1);
-        owner.shotReady = now + DrawingSeconds;
-        var way = focus.at - who.feet;
+        Owner.shotReady = Now + DrawingSeconds;
+        var way = Target.at - Who.feet;
         if (way != Vector2.Zero)
         {
-            who.worldHeading = Vector2.Normalize(way);
-            who.heading = VillageView.FacingFire(village.View.ToScreen(who.worldHeading));
+            Who.worldHeading = Vector2.Normalize(way);
+            Who.heading = VillageView.FacingFire(village.View.ToScreen(Who.worldHeading));
         }
-        village.Effects.ShootBolt(who.localResident, focus, now);
-        village.Messages.TellRunes("Болт выпущен · " + VillageCast.TradespersonName(focus));
+        village.Effects.ShootBolt(Who.localResident, Target, Now);
     }
 
     public void DrawFocus(double time)

@@ -15,15 +15,7 @@ public sealed class QuarnSatchel
 
     public static bool Valid(int pocket) => pocket is >= 0 and < Size;
 
-    public static int Limit(QuarnItem kind) => kind switch
-    {
-        QuarnItem.None => 0,
-        QuarnItem.Crossbow or QuarnItem.AshSeal => 1,
-        QuarnItem.SunPowder or QuarnItem.MirrorCharm => 2,
-        QuarnItem.Snare => 3,
-        QuarnItem.Bolt => 12,
-        _ => 6,
-    };
+    public static int Limit(QuarnItem kind) => ItemFacts.Of(kind).Stack;
 
     public QuarnItem Item(int pocket) => Valid(pocket) ? contents[pocket] : QuarnItem.None;
     public int Count(int pocket) => Valid(pocket) ? counts[pocket] : 0;

@@ -6,21 +6,9 @@ namespace Pelmora.Village;
 public sealed class Satchels(QuarnVillage village)
 {
     const float Reach = 25, MergeReach = 8, DropDistance = 14, Lying = 0.77f;
-    const int MostCoins = 999;
+    public const int MostCoins = 999;
 
-    static readonly string[] Names =
-    [
-        "", "Лампадное масло", "Ржаной хлеб", "Льняная повязка", "Мельничная мука", "Арбалет", "Тупой болт", "Верёвочный силок", "Соль блуждающих огней",
-        "Еловая смола", "Льняной лоскут", "Медная проволока", "Стекольный осколок", "Серебряная пыль", "Светосфера", "Пепельная печать", "Стекло личины",
-    ];
-
-    static readonly string[] Verbs =
-    [
-        "", "Заправить факел", "Съесть хлеб", "Перевязать", "Рассыпать муку", "Выстрелить", "Нужен арбалет", "Поставить силок", "Положить метку",
-        "", "", "", "", "", "Ослепить", "Наложить печать", "Проверить зеркало",
-    ];
-
-    readonly Sprite[] pocketIcons = new Sprite[Names.Length];
+    readonly Dictionary<QuarnItem, Sprite> pocketIcons = [];
 
     /// What lies on the ground.
     public readonly List<LooseItem> looseItems = [];
@@ -41,16 +29,16 @@ public sealed class Satchels(QuarnVillage village)
 
     public QuarnItem ItemAt(int pocket) => satchelReady ? Bag.Item(pocket) : QuarnItem.None;
     public int CountAt(int pocket) => satchelReady ? Bag.Count(pocket) : 0;
-    public static string ItemName(QuarnItem item) => Text(Names, item);
-    public static string ItemVerb(QuarnItem item) => Text(Verbs, item);
-    public Sprite PocketIcon(QuarnItem item) => pocketIcons[(int)item];
+    public static string ItemName(QuarnItem item) => ItemFacts.Of(item).Name;
+    public static string ItemVerb(QuarnItem item) => ItemFacts.Of(item).Verb;
+    public Sprite PocketIcon(QuarnItem item) => pocketIcons[item];
     public int ItemCount(QuarnItem kind) => satchelReady ? Bag.Total(kind) : 0;
 
     /// Loads the pictures of all items and begins with the first round.
     public void PrepareSatchel()
     {
-        for (var item = QuarnItem.Oil; item <= QuarnItem.MirrorCharm; item++)
-            pocketIcons[(int)item] = village.App.Resources.Load<Sprite>($"QuarnFlat/Hearth/{item}") ?? throw new InvalidOperationException($"Missing Quarn pocket drawing: {item}");
+        foreach (var item in ItemFacts.All)
+            pocketIcons[item.Kind] = village.App.Resources.Load<Sprite>(HudKit.HearthArt + item.Picture) ?? throw new InvalidOperationException($"Missing Quarn pocket drawing: {item.Picture}");
         satchelReady = true;
         ResetSatchelRound();
     }
@@ -131,7 +119,7 @@ public sealed class Satchels(QuarnVillage village)
     /// A stack with its figure, wherever the point is.
     public LooseItem LayOut(QuarnItem kind, int count, Vector2 at)
     {
-        var ink = village.Figures.Place(ItemName(kind), pocketIcons[(int)kind], at, 0);
+        var ink = village.Figures.Place(ItemName(kind), pocketIcons[kind], at, 0);
         ink.SceneObject.LocalScale = new(Lying, Lying, 1);
         village.Figures.PoseFigure(ink, at, 4);
         return new(kind, count, at, ink);
@@ -278,9 +266,9 @@ public sealed class Satchels(QuarnVillage village)
             if (owner.hand is not null) owner.hand.Enabled = false;
             return;
         }
-        var hand = owner.hand ??= village.Figures.Place("В руке", pocketIcons[(int)kind], person.at, 0);
+        var hand = owner.hand ??= village.Figures.Place("В руке", pocketIcons[kind], person.at, 0);
         hand.Enabled = true;
-        village.Figures.SetDrawing(hand, pocketIcons[(int)kind]);
+        village.Figures.SetDrawing(hand, pocketIcons[kind]);
         var who = village.Cast.Acting;
         var local = person == who.localResident;
         var facing = local ? who.heading : person.facing;
@@ -334,6 +322,4 @@ public sealed class Satchels(QuarnVillage village)
             }
         return village.Cast.Acting.feet;
     }
-
-    static string Text(string[] texts, QuarnItem item) => item is >= 0 and <= QuarnItem.MirrorCharm ? texts[(int)item] : "";
 }
