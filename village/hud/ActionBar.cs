@@ -21,7 +21,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
             else if (action.art.StartsWith("Face", StringComparison.Ordinal)) kit.DrawBadge(action.art, new(x + 7, y + 3, 20, 19));
             else kit.DrawFitting(action.art, x + 7, y + 2);
             kit.KeyCap(x + 28, y + 14, action.key);
-            if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, Keys.Word(action.pressed));
+            if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, Keys.Word(action.trigger));
         }
         var notice = village.Benches.CraftNotice ?? village.Messages.Shown;
         kit.FloatingCaption(w / 2, y - 19 - lift, notice ?? Advice, notice is null ? HudPaper : HudGold, w - 24);

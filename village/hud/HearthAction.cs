@@ -2,8 +2,8 @@ using Pelmora.Engine.Input;
 
 namespace Pelmora.Village;
 
-/// Something the acting traveller can do where it stands: its key, its picture and what it is called.
-public readonly record struct HearthAction(Key pressed, string art, string title)
+/// Something the acting traveller can do where it stands: the key that does it, its picture, what it is called, and the same in one word for a narrow button.
+public readonly record struct HearthAction(Key trigger, string art, string title, string button)
 {
-    public string key => Keys.Cap(pressed);
+    public string key => Keys.Cap(trigger);
 }

@@ -69,7 +69,7 @@ public sealed class TouchLayouts
         for (var i = 0; i < (paged ? 3 : 4) && first + i < count; i++)
         {
             var action = offers.hearthActions[first + i];
-            Input.Add(WorldActionCell(i, w, h), action.pressed, action.art, Caption(action));
+            Input.Add(WorldActionCell(i, w, h), action.trigger, action.art, action.button);
         }
         if (paged) Input.Add(new(w - 126, h - 95, 57, 42), Key.None, "more", "Ещё");
     }
@@ -80,9 +80,12 @@ public sealed class TouchLayouts
         var (watch, online, spectating) = (village.Watch, village.Online, village.Council.CouncilSpectating);
         var count = watch.Finished ? 0 : offers.CollectVillageActions();
         var begins = !online.NetGuest || (online.OwnerPeer == online.LocalPeer && online.Peers.Count > 1);
-        if (begins && (watch.vigil != Vigil.OnWatch || (spectating && !online.NetGuest))) offers.hearthActions[count++] = new(Keys.Watch, "Book", "Дозор");
+        if (begins && (watch.vigil != Vigil.OnWatch || (spectating && !online.NetGuest))) offers.hearthActions[count++] = new(Keys.Watch, "Book", "Дозор", "Дозор");
         if (!watch.Finished && (!online.NetGuest || spectating) && !who.ChangingShape)
-            offers.hearthActions[count++] = new(Keys.Companion, "Focus", spectating ? "Обзор" : village.Cast.secondTraveller is not null ? "Смена" : "Вдвоём");
+        {
+            var word = spectating ? "Обзор" : village.Cast.secondTraveller is not null ? "Смена" : "Вдвоём";
+            offers.hearthActions[count++] = new(Keys.Companion, "Focus", word, word);
+        }
         return count;
     }
 
@@ -95,39 +98,4 @@ public sealed class TouchLayouts
         var left = MathF.Round((w - 78 * controls.Length + 6) / 2);
         for (var i = 0; i < controls.Length; i++) Input.Add(new(left + 78 * i, h - 46, 72, 42), controls[i].key, controls[i].glyph, controls[i].label);
     }
-
-    /// A button is narrow: one word for each action.
-    string Caption(in HearthAction action) => action.pressed switch
-    {
-        Keys.Market => "Лавка",
-        Keys.Interact => action.art == "Rune" ? "Руна" : "Удар",
-        Keys.Companion => action.title,
-        Keys.Watch => action.title,
-        Keys.Salvage => "Осмотр",
-        Keys.Council => "Созвать",
-        Keys.Torch => village.Fires.nearestTorch is { lit: true } ? "Гасить" : "Зажечь",
-        Keys.Work => "Дело",
-        Keys.Job => "Работа",
-        Keys.Rescue => village.Satchels.Owner(village.Cast.Acting.localResident).patrolBleeding ? "Повязка" : "Спасти",
-        Keys.ChangeForm => "Облик",
-        Keys.Aim => "Цель",
-        Keys.Use => village.Bats.VampireForm ? "Взлёт" : ShortVerb(village.Satchels.Owner(village.Cast.Acting.localResident).bag.Equipped),
-        Keys.PickUp => "Взять",
-        _ => throw new ArgumentOutOfRangeException("key", action.key, "No button stands for this key."),
-    };
-
-    static string ShortVerb(QuarnItem held) => held switch
-    {
-        QuarnItem.Oil => "Масло",
-        QuarnItem.Bread => "Съесть",
-        QuarnItem.Bandage => "Лечить",
-        QuarnItem.Flour => "Мука",
-        QuarnItem.Crossbow => "Выстрел",
-        QuarnItem.Snare => "Силок",
-        QuarnItem.WispSalt => "Метка",
-        QuarnItem.SunPowder => "Ослепить",
-        QuarnItem.AshSeal => "Печать",
-        QuarnItem.MirrorCharm => "Проверить",
-        _ => "Предмет",
-    };
 }
