@@ -35,7 +35,10 @@ public interface IVillageOnline
     /// A proof works at the benches: the player's keys do nothing there.
     bool WorksByItself => false;
 
-    void NetSendCommand(byte command, ReadOnlySpan<byte> payload) { }
+    void NetSendCommand(NetCommand command, ReadOnlySpan<byte> payload) { }
+
+    /// The same for a key.
+    void Ask(NetCommand command) { }
 
     /// A line for one seat, or for all with 0.
     void NetNotice(int peer, string text, double until) { }

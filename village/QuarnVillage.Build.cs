@@ -49,6 +49,7 @@ public sealed partial class QuarnVillage
         AddOwnTraveller(StartAt);
         Sky = new(Clock, Dice, View, Figures, map, netHeadlessWorld ? null : assets);
         Steps = new(this);
+        Wishes = new(this);
         Life = new(this);
         Altars = new(this);
         Altars.RaiseStones();

@@ -41,7 +41,7 @@ public sealed partial class QuarnVillage
         var before = Clock.timeOfDay;
         Clock.AdvanceDay(dt, skip: Pressed(keys, Keys.SkipTime));
         Fires.FindNearestTorch(who.feet);
-        if (Pressed(keys, Keys.Torch)) Steps.UseTorch(time);
+        Wishes.Poll(keys);
         if (VillageClock.DawnBetween(before, Clock.timeOfDay))
         {
             Altars.Renew(time);
@@ -96,13 +96,11 @@ public sealed partial class QuarnVillage
 
         UpdateView(dt, keys);
         Bats.AdvanceBatFlights(time);
-        Jobs.HandleVillageJobInput(own);
-        Bats.HandleMonsterInput(own);
+        Wishes.Poll(own);
 
         var before = Clock.timeOfDay;
         Clock.AdvanceDay(dt, skip: !watching && Pressed(keys, Keys.SkipTime));
         Fires.FindNearestTorch(who.feet);
-        if (Pressed(own, Keys.Torch)) Steps.UseTorch(time);
         if (VillageClock.DawnBetween(before, Clock.timeOfDay)) Dawn(time);
 
         who.previousFeet = who.feet;

@@ -43,6 +43,7 @@ public sealed partial class QuarnVillage : Component
 
     public VillageCast Cast { get; private set; } = null!;
     public TravellerSteps Steps { get; private set; } = null!;
+    public Wishes Wishes { get; private set; } = null!;
     public ResidentLife Life { get; private set; } = null!;
     public Conditions Conditions { get; private set; } = null!;
 

@@ -18,6 +18,11 @@ public class TableTests
         Assert.All(ItemFacts.All, item => Assert.True(item.Verb == "" || item.Use is not null || item.Problem is not null, $"Its record in ItemFacts lacks what it does: {item.Kind}"));
 
     [Fact]
+    public void Every_command_is_granted() =>
+        Assert.All(Enum.GetValues<NetCommand>().Except([NetCommand.NetStart, NetCommand.CraftCommand, NetCommand.NetSpeak, NetCommand.NetVote]),
+            command => Assert.True(Array.Exists(Wishes.All, wish => wish.Command == command), $"Wishes.All lacks what it does: {command}"));
+
+    [Fact]
     public void Patrols_walk_on_trail_cells_of_their_area()
     {
         Assert.Equal([14, 18, 19, 23, 21, 11], PatrolRoutes.Select(route => route.points.Length));

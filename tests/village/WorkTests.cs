@@ -158,7 +158,7 @@ public class WorkTests
         village.Online = server;
         keys.Press(Key.G);
         Frame();
-        Assert.Equal(["40: 0"], server.Sent);
+        Assert.Equal(["CraftCommand: 0"], server.Sent);
 
         // The server's answer.
         BenchPuzzles.BeginWork(benches.work, benches.workTarget!, new(1));
@@ -167,7 +167,7 @@ public class WorkTests
         Assert.InRange(benches.work.measure, 0.1f, 0.2f);
         server.OnlineMenuOpen = true;
         for (var i = 0; i < 3; i++) Frame();
-        Assert.Equal(["40: 0", "40: 1 16 4", "40: 1 0 0"], server.Sent);
+        Assert.Equal(["CraftCommand: 0", "CraftCommand: 1 16 4", "CraftCommand: 1 0 0"], server.Sent);
         Assert.Equal(0, benches.work.stage);
 
         void Frame()
@@ -184,7 +184,7 @@ public class WorkTests
         public bool OnlineMenuOpen { get; set; }
         public bool NetGuest => true;
         public bool OnlineFrame(double time, double dt) => true;
-        public void NetSendCommand(byte command, ReadOnlySpan<byte> payload) => Sent.Add($"{command}: {string.Join(' ', payload.ToArray())}");
+        public void NetSendCommand(NetCommand command, ReadOnlySpan<byte> payload) => Sent.Add($"{command}: {string.Join(' ', payload.ToArray())}");
     }
 
     /// What guests send to the server for their benches.

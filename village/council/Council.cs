@@ -10,7 +10,6 @@ public sealed partial class Council(QuarnVillage village)
     const double BellOpens = 0.62, BellCloses = 0.75, BellCooldown = 90, HuntStarts = 0.82, SpeechSeconds = 5, SpeechRest = 1.6;
     const double RingSeconds = 3, TalkSeconds = 23, TalkingSeconds = 19, VoteSeconds = 18, VerdictSeconds = 6;
     const float BellReach = 32;
-    const byte NetRing = 11, NetSpeak = 12, NetVote = 13;
 
     int councilSpeaker;
 

@@ -69,7 +69,7 @@ public sealed class CraftProof(QuarnVillage village, VillageOnline online)
         var work = Benches.work;
         if (village.Cast.Acting.profession != trade)
         {
-            online.NetSendCommand(NetCommands.NetTrade, []);
+            online.NetSendCommand(NetTrade, []);
             craftProofNext = now + Pause(0.4);
             return;
         }
@@ -90,7 +90,7 @@ public sealed class CraftProof(QuarnVillage village, VillageOnline online)
             else if (Benches.CraftNear)
             {
                 proofCraftOrder = orders;
-                online.NetSendCommand(NetCommands.CraftCommand, [(byte)WorkMessage.Begin]);
+                online.NetSendCommand(CraftCommand, [(byte)WorkMessage.Begin]);
                 craftProofNext = now + Pause(0.35);
             }
             return;
@@ -111,7 +111,7 @@ public sealed class CraftProof(QuarnVillage village, VillageOnline online)
         craftClosedHelp = craftSawHelp && !work.workHelp;
         craftSawHelp |= work.workHelp;
         if (craftClosedHelp) return;
-        online.NetSendCommand(NetCommands.CraftCommand, [(byte)WorkMessage.Help]);
+        online.NetSendCommand(CraftCommand, [(byte)WorkMessage.Help]);
         craftProofNext = now + Pause(0.5);
     }
 

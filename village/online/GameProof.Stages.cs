@@ -164,20 +164,20 @@ public sealed partial class GameProof
                 village.Council.CouncilSpeak("У кварна " + session.LocalPeer);
                 break;
             case ProofStage.SealBallot or ProofStage.ExileWolf:
-                if (village.Council.SeatFor(Subject) is { } seat) online.NetSendCommand(NetCommands.NetVote, [(byte)(sbyte)(mine ? seat.number - 1 : -1)]);
+                if (village.Council.SeatFor(Subject) is { } seat) online.NetSendCommand(NetVote, [(byte)(sbyte)(mine ? seat.number - 1 : -1)]);
                 break;
             case var _ when !mine: break;
-            case ProofStage.StartWatch: online.NetSendCommand(NetCommands.NetStart, []); break;
+            case ProofStage.StartWatch: online.NetSendCommand(NetStart, []); break;
             case ProofStage.SelectPocket: village.Satchels.SelectItemSlot(4); break;
             case ProofStage.MovePocket: village.Satchels.MoveItemSlot(4, 3); break;
             case ProofStage.DropOne: village.Satchels.DropItemSlot(3, false); break;
-            case ProofStage.ShareItem: online.NetSendCommand(NetCommands.NetPickup, []); break;
-            case ProofStage.LightTorch: online.NetSendCommand(NetCommands.NetTorch, []); break;
-            case >= ProofStage.EatBread and <= ProofStage.LayTrap: online.NetSendCommand(NetCommands.NetUse, target); break;
-            case >= ProofStage.CollectOne and <= ProofStage.CollectThree or ProofStage.Wound: online.NetSendCommand(NetCommands.NetInteract, []); break;
-            case ProofStage.DayTransformDenied or ProofStage.NightTransform: online.NetSendCommand(NetCommands.NetTransform, []); break;
-            case ProofStage.Rescue: online.NetSendCommand(NetCommands.NetRescue, []); break;
-            case ProofStage.NightBellDenied or ProofStage.EarlyBellDenied or ProofStage.Ring or ProofStage.SecondBell: online.NetSendCommand(NetCommands.NetRing, []); break;
+            case ProofStage.ShareItem: online.NetSendCommand(NetPickup, []); break;
+            case ProofStage.LightTorch: online.NetSendCommand(NetTorch, []); break;
+            case >= ProofStage.EatBread and <= ProofStage.LayTrap: online.NetSendCommand(NetUse, target); break;
+            case >= ProofStage.CollectOne and <= ProofStage.CollectThree or ProofStage.Wound: online.NetSendCommand(NetInteract, []); break;
+            case ProofStage.DayTransformDenied or ProofStage.NightTransform: online.NetSendCommand(NetTransform, []); break;
+            case ProofStage.Rescue: online.NetSendCommand(NetRescue, []); break;
+            case ProofStage.NightBellDenied or ProofStage.EarlyBellDenied or ProofStage.Ring or ProofStage.SecondBell: online.NetSendCommand(NetRing, []); break;
         }
     }
 

@@ -67,7 +67,7 @@ public sealed class MotionProbe
     {
         if (village.Watch.vigil != Vigil.OnWatch)
         {
-            if (!askedStart && session.LocalPeer == session.OwnerPeer) online.NetSendCommand(NetCommands.NetStart, []);
+            if (!askedStart && session.LocalPeer == session.OwnerPeer) online.NetSendCommand(NetStart, []);
             askedStart = true;
             return;
         }

@@ -85,7 +85,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         if (s.RoomCode.Length > 0 && Hit(layout.Invite)) village.App.Input.Clipboard = s.RoomCode;
         if (s.RoomCode.Length > 0 && Hit(layout.Start) && MayStart(s))
         {
-            online.NetSendCommand(NetCommands.NetStart, []);
+            online.NetSendCommand(NetStart, []);
             CloseOnlineMenu();
         }
         if (Hit(layout.Leave))

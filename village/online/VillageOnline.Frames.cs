@@ -70,13 +70,13 @@ public sealed partial class VillageOnline
         hud.UpdateFlatHudInput(keys, mouse);
         var council = village.Council.councilPhase != CouncilPhase.None;
         var free = !OnlineMenuOpen && !council && village.Benches.work.bench is null;
-        if (free && keys?.Pressed(Keys.Watch) == true) NetSendCommand(NetCommands.NetStart, []);
+        if (free && keys?.Pressed(Keys.Watch) == true) NetSendCommand(NetStart, []);
         var who = village.Cast.Acting;
         village.Benches.NetCraftFrame(time, dt, !OnlineMenuOpen && !council && !hud.HudConsumesInput && !village.Watch.Finished && village.Conditions.ResidentCanAct(who.localResident));
         crafts.VerifyCraftFromClient();
         free = free && village.Benches.work.bench is null;
         var own = free && !hud.HudConsumesInput && !village.Benches.CraftConsumesInput && !village.Watch.Finished;
-        if (own && keys is not null && village.Conditions.ResidentCanAct(who.localResident)) SendWishes(keys);
+        if (own && village.Conditions.ResidentCanAct(who.localResident)) village.Wishes.Poll(keys);
         if (keys?.Pressed(Keys.Companion) == true && village.Council.CouncilSpectating && !village.Council.Writing) village.Council.CycleCouncilObserver();
 
         var turning = !OnlineMenuOpen && !village.Council.Writing && village.Council.councilTextKeyFrame != village.Clock.Frame && village.Benches.work.bench is null;
@@ -94,27 +94,6 @@ public sealed partial class VillageOnline
         village.Altars.FindStones(who.feet);
         village.Fires.FindNearestTorch(who.feet);
         village.ShowWorld(dt, time);
-    }
-
-    /// Keys that offline act at once are wishes here.
-    void SendWishes(Keyboard keys)
-    {
-        if (keys.Pressed(Keys.ChangeTrade)) NetSendCommand(NetCommands.NetTrade, []);
-        if (keys.Pressed(Keys.PickUp)) NetSendCommand(NetCommands.NetPickup, []);
-        village.Jobs.HandleVillageJobInput(keys);
-        village.Bats.HandleMonsterInput(keys);
-        var flies = village.Bats.VampireForm;
-        if (keys.Pressed(Keys.Aim) && !flies) village.Items.RefreshFocus(true);
-        if (keys.Pressed(Keys.Use) && !flies)
-        {
-            var target = seats.NetResidentId(village.Satchels.Owner(village.Cast.Acting.localResident).focus);
-            NetSendCommand(NetCommands.NetUse, [(byte)target, (byte)(target >> 8)]);
-        }
-        if (keys.Pressed(Keys.Drop) && village.Satchels.Bag.Active is >= 0 and var pocket) village.Satchels.DropItemSlot(pocket, false);
-        if (keys.Pressed(Keys.Rescue)) NetSendCommand(NetCommands.NetRescue, []);
-        if (keys.Pressed(Keys.Interact)) NetSendCommand(NetCommands.NetInteract, []);
-        if (keys.Pressed(Keys.ChangeForm)) NetSendCommand(NetCommands.NetTransform, []);
-        if (keys.Pressed(Keys.Torch)) NetSendCommand(NetCommands.NetTorch, []);
     }
 
     void ShowResidents(double time, double dt)

@@ -75,7 +75,8 @@ public sealed partial class VillageOnline : IVillageOnline
     public void WithNetPeer(int peer, Action rule) => seats.WithNetPeer(peer, rule);
     public bool NetOwnsResidentPose(Resident person) => movement.NetOwnsResidentPose(person);
     public bool NetResidentMoving(Resident person) => movement.NetResidentMoving(person);
-    public void NetSendCommand(byte command, ReadOnlySpan<byte> payload) => commands.NetSendCommand(command, payload);
+    public void NetSendCommand(NetCommand command, ReadOnlySpan<byte> payload) => commands.NetSendCommand(command, payload);
+    public void Ask(NetCommand command) => commands.Ask(command);
     public void NetNotice(int peer, string text, double until) => snapshots.netNotices[peer] = (text, until);
     public void Hurry(int peer) => netUrgent.Add(peer);
     public void HurryAll() => netNextState = 0;

@@ -13,9 +13,6 @@ public sealed class TravellerSteps(QuarnVillage village)
     SpriteRenderer? travellerBadge;
     double showTravellerUntil;
 
-    /// The key of this frame has taken a rune; it does nothing else.
-    bool usedAltar;
-
     /// The companion walks in this frame, and when it did so last.
     public bool secondMoving;
     public double lastSecondStep = -10;
@@ -36,15 +33,11 @@ public sealed class TravellerSteps(QuarnVillage village)
     public void MoveTraveller(double time, double dt, Keyboard? keys)
     {
         var who = Who;
-        if (keys?.Pressed(Keys.ChangeTrade) == true) ChangeTrade();
-        PollRunes(time, keys);
+        village.Altars.FindStones(who.feet);
         if (AdvanceMorph(who, time, dt)) return;
         if (keys is not null)
-        {
-            if (!(keys.Pressed(Keys.Rescue) && Rescue(time)) && InteractPressed(keys) && !usedAltar) Act(time);
             Walk(who, village.Touch?.Input.Stick is { } stick && stick != default ? stick
                 : Direction(keys, Key.A, Key.D, Key.W, Key.S) + Direction(keys, Key.Left, Key.Right, Key.Up, Key.Down), dt);
-        }
         ShowTraveller(who, time, dt);
     }
 
@@ -55,6 +48,13 @@ public sealed class TravellerSteps(QuarnVillage village)
         if (who is not { morph: 0, wolfForm: false } || village.Watch.vigil == Vigil.OnWatch) return;
         who.action = null;
         who.profession = (who.profession + 1) % TradeNames.Length;
+    }
+
+    /// Takes the rune within reach, else does what the traveller always can.
+    public void Interact(double time)
+    {
+        village.Altars.FindStones(Who.feet);
+        if (!TakeRune(time)) Act(time);
     }
 
     /// The gesture of the trade; the beast lunges.
@@ -116,6 +116,7 @@ public sealed class TravellerSteps(QuarnVillage village)
     /// Puts out the torch within reach, or lights it; during a watch that costs a flask of oil.
     public void UseTorch(double time)
     {
+        village.Fires.FindNearestTorch(Who.feet);
         if (village.Fires.nearestTorch is not { } torch) return;
         if (torch.lit) village.Fires.SetTorchLit(torch, false);
         else if (village.Watch.vigil != Vigil.OnWatch || village.Satchels.TakeItem(QuarnItem.Oil, 1)) village.Fires.SetTorchLit(torch, true);
@@ -219,18 +220,8 @@ public sealed class TravellerSteps(QuarnVillage village)
     static Vector2 Direction(Keyboard keys, Key left, Key right, Key up, Key down) =>
         new((keys.Held(right) ? 1 : 0) - (keys.Held(left) ? 1 : 0), (keys.Held(down) ? 1 : 0) - (keys.Held(up) ? 1 : 0));
 
-    /// In the plain view E does not turn, so it is free for this.
-    bool InteractPressed(Keyboard? keys) => keys?.Pressed(village.PlainView ? Key.E : Keys.Interact) == true;
-
-    void PollRunes(double time, Keyboard? keys)
-    {
-        village.Altars.FindStones(Who.feet);
-        usedAltar = InteractPressed(keys) && TakeRune(time);
-        if (keys?.Pressed(Keys.ChangeForm) == true) ChangeForm(time);
-    }
-
     /// Takes the rune of the altar within reach, or says why not; false when there is none for the acting traveller.
-    public bool TakeRune(double time)
+    bool TakeRune(double time)
     {
         var who = Who;
         if (!MayGatherRunes(who) || village.Altars.nearbyStone < 0) return false;

@@ -166,7 +166,7 @@ public sealed class Satchels(QuarnVillage village)
     /// Takes a pocket's item in hand, or puts it away. These three ask the server when the village is a guest's.
     public void SelectItemSlot(int slot)
     {
-        if (village.Online.NetGuest) village.Online.NetSendCommand(2, [(byte)slot]);
+        if (village.Online.NetGuest) village.Online.NetSendCommand(NetSelect, [(byte)slot]);
         else if (satchelReady && village.Conditions.CanHold(Local))
         {
             Bag.Select(slot);
@@ -176,7 +176,7 @@ public sealed class Satchels(QuarnVillage village)
 
     public void MoveItemSlot(int from, int to)
     {
-        if (village.Online.NetGuest) village.Online.NetSendCommand(3, [(byte)from, (byte)to]);
+        if (village.Online.NetGuest) village.Online.NetSendCommand(NetMoveSlot, [(byte)from, (byte)to]);
         else if (satchelReady)
         {
             Bag.Move(from, to);
@@ -188,7 +188,7 @@ public sealed class Satchels(QuarnVillage village)
     {
         if (village.Online.NetGuest)
         {
-            village.Online.NetSendCommand(4, [(byte)from, wholeStack ? (byte)1 : (byte)0]);
+            village.Online.NetSendCommand(NetDrop, [(byte)from, wholeStack ? (byte)1 : (byte)0]);
             return;
         }
         if (!satchelReady || !village.Conditions.ResidentCanAct(Local)) return;
@@ -209,11 +209,7 @@ public sealed class Satchels(QuarnVillage village)
             village.Life.ShowCondition(person, time);
         }
         village.Items.RefreshFocus(false);
-        if (allowInput && village.App.Input.Keyboard is { } keys)
-        {
-            PollPockets(keys);
-            PollSecondPockets(keys);
-        }
+        if (allowInput && village.App.Input.Keyboard is { } keys) PollSecondPockets(keys);
         foreach (var person in village.Cast.residents) DrawItemInHand(person);
         PoseLooseItems(time);
         village.Effects.UpdateItemEffects(time);
@@ -226,12 +222,11 @@ public sealed class Satchels(QuarnVillage village)
         foreach (var item in looseItems) village.Figures.PoseFigure(item.ink, item.at, 4 + 0.5f * (float)Math.Sin(2 * time + item.at.X * 0.1f));
     }
 
-    void PollPockets(Keyboard keys)
+    /// What the hand does without using anything up.
+    public void PollPockets(Keyboard keys)
     {
         if (keys.Pressed(Keys.Aim) && !village.Bats.VampireForm) village.Items.RefreshFocus(true);
-        if (keys.Pressed(Keys.PickUp)) PickUpItem();
-        if (keys.Pressed(Keys.Use)) village.Items.UseActiveItem();
-        if (keys.Pressed(Keys.Drop)) DropItemSlot(Bag.Active, false);
+        if (keys.Pressed(Keys.Drop) && Bag.Active is >= 0 and var pocket) DropItemSlot(pocket, false);
     }
 
     /// The same for the companion, with keys at the other end of the keyboard.

@@ -5,7 +5,6 @@ namespace Pelmora.Village;
 /// The vampire's flights: as a flock of bats from one of the five roosts to another.
 public sealed class BatFlights
 {
-    public const byte NetBatFlight = 51;
     public const double BatFlightSeconds = 1.8;
     const double BatCooldown = 42, BatHandoff = 0.93;
     const float RoostReach = 33, OnFoot = 130, NearPrey = 150;

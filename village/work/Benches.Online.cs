@@ -4,7 +4,6 @@ namespace Pelmora.Village;
 
 public sealed partial class Benches
 {
-    public const byte CraftCommand = 40;
     const double LongestStep = 0.1;
 
     CraftHeld netLastHeld;

@@ -5,7 +5,6 @@ namespace Pelmora.Village;
 /// The orders of the job book: who is on which one, and the work at each of its stops.
 public sealed class VillageJobs
 {
-    public const byte JobCommand = 49;
     const int DailyOrderLimit = 2, SearchReach = 110, Offers = 8, Miller = 3;
     const float VillageJobReach = 24, Crowded = 104, ClearOfRunes = 23, OvenReach = 46;
     const double InspectionSeconds = 1.25, ShortestDelivery = 16, DeliveryPace = 26, DeliverySpare = 10;
@@ -86,9 +85,9 @@ public sealed class VillageJobs
     }
 
     /// The acting guest works a stop. When its card is no longer the one it saw, the key came twice or too late.
-    public void NetVillageJobCommand(ReadOnlySpan<byte> payload)
+    public void NetVillageJobCommand(byte[] payload)
     {
-        if (payload.Length < 4 || !CanUseVillageJob || EnsureVillageJob(Who.localResident, Who.profession) is not { } card) return;
+        if (!CanUseVillageJob || EnsureVillageJob(Who.localResident, Who.profession) is not { } card) return;
         if (payload[0] == card.trade && payload[1] == card.offer && payload[2] == card.stage && payload[3] != 0 == card.readyAt > 0) StepVillageJob(card);
     }
 

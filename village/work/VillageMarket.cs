@@ -3,7 +3,6 @@ namespace Pelmora.Village;
 /// The witch's stall, the engineer's workshop and the boxes of scrap. Every trade happens as a whole or not at all.
 public sealed class VillageMarket
 {
-    public const byte NetMarketCommand = 50;
     const float MarketReach = 34, SalvageReach = 29, WalkSeconds = 1 / 1.7f;
 
     readonly QuarnVillage village;

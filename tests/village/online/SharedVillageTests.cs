@@ -110,7 +110,7 @@ public class SharedVillageTests
         two.App.Input.Keyboard!.Press(Key.F4);
         village.Seconds(0.5);
         Assert.True(two.Village.Online.OnlineMenuOpen);
-        one.App.Do(() => SharedVillage.Online(one).NetSendCommand(NetCommands.NetStart, []));
+        one.App.Do(() => SharedVillage.Online(one).NetSendCommand(NetCommand.NetStart, []));
         village.Until(() => !two.Village.Online.OnlineMenuOpen, 5);
         Assert.Equal(Vigil.OnWatch, two.Village.Watch.vigil);
     }
@@ -216,7 +216,7 @@ public class SharedVillageTests
         Assert.Equal("Baker", Own(one).role.name);
 
         // The same number again, and one of another watch.
-        Span<byte> again = [NetCommands.NetTrade, 0, 0, 0, 0, 1, 0, 0, 0], old = [NetCommands.NetTrade, 9, 0, 0, 0, 50, 0, 0, 0];
+        Span<byte> again = [(byte)NetCommand.NetTrade, 0, 0, 0, 0, 1, 0, 0, 0], old = [(byte)NetCommand.NetTrade, 9, 0, 0, 0, 50, 0, 0, 0];
         SharedVillage.Session(one).SendCommand(again);
         SharedVillage.Session(one).SendCommand(old);
         village.Seconds(0.5);
