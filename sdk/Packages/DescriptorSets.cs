@@ -1,13 +1,26 @@
+using System.Security.Cryptography;
+
 namespace Hobrin;
 
-/// The stored descriptor sets, which `schemas/describe` writes together with their hashes.
+/// What agents are told of the messages. The build writes it from the schemas, one resource for each file.
 static class DescriptorSets
 {
-    public static byte[] Read(string packageId)
+    public static ExtensionPackage Describe(string packageId, string version, bool required)
     {
-        using var stored = typeof(DescriptorSets).Assembly.GetManifestResourceStream($"{packageId}.pb")!;
-        var bytes = new byte[stored.Length];
-        stored.ReadExactly(bytes);
-        return bytes;
+        var set = Read(packageId);
+        return new(packageId, version, Convert.ToHexStringLower(SHA256.HashData(set)), set, HobrinProtocol.Major, required);
+    }
+
+    /// In the order of the files' names. Sets that are joined are one set.
+    static byte[] Read(string packageId)
+    {
+        using var all = new MemoryStream();
+        var assembly = typeof(DescriptorSets).Assembly;
+        foreach (var file in assembly.GetManifestResourceNames().Where(name => name.StartsWith(packageId + "/", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
+        {
+            using var one = assembly.GetManifestResourceStream(file)!;
+            one.CopyTo(all);
+        }
+        return all.ToArray();
     }
 }
