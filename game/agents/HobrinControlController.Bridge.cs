@@ -46,6 +46,7 @@ partial class HobrinControlController
         {
             adapter = new(owner!, agent!, App.Facts.Version, () => Mode == HobrinControlMode.Runtime && owner is { IsSpawned: true });
             bridge = new(adapter, () => Transport(), new() { ObservationRateHz = observationRate });
+            bridge.GameFailed += App.Log.Exception;
             _ = bridge.StartAsync(runtime);
         }
         catch (Exception error)

@@ -51,6 +51,7 @@ public sealed class BroadcastClientController : Component
         {
             adapter = new(session, App.Facts.Version);
             bridge = new(adapter, () => Transport(), new() { ObservationRateHz = 10 });
+            bridge.GameFailed += App.Log.Exception;
             _ = bridge.StartAsync(endpoint);
         }
         var now = App.Clock.RealTime;

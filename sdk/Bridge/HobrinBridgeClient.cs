@@ -32,6 +32,7 @@ public sealed partial class HobrinBridgeClient : IDisposable
     string lastErrorMessage = "";
     bool canRetry;
     bool disposed;
+    bool gameFailed;
 
     public HobrinBridgeClient(IHobrinGameAdapter adapter, Func<IHobrinTransport?> transportFactory, HobrinBridgeOptions? options = null)
         : this(adapter, transportFactory, options, TimeProvider.System) { }
@@ -47,7 +48,11 @@ public sealed partial class HobrinBridgeClient : IDisposable
         adapter.Register(registry);
         manifest = registry.BuildManifest(adapter.Identity, adapter.SelfHobrinId);
         registry.EventPublished += OnEvent;
+        registry.HandlerFailed += TellFailure;
     }
+
+    /// The game itself has failed while the bridge called it. Only the first time is told: the next frame may fail alike.
+    public event Action<Exception>? GameFailed;
 
     public HobrinConnectionState State { get { lock (stateGate) return state; } }
     public string LastErrorCode { get { lock (stateGate) return lastErrorCode; } }
@@ -109,8 +114,9 @@ public sealed partial class HobrinBridgeClient : IDisposable
         {
             Exchange(session, monotonicSeconds);
         }
-        catch (Exception)
+        catch (Exception error)
         {
+            TellFailure(error);
             Fail(session, "GameAdapterFailed", "Game adapter failed while capturing/dispatching HOBRIN data.", retryable: false);
         }
         finally
@@ -186,8 +192,15 @@ public sealed partial class HobrinBridgeClient : IDisposable
             if (ended.DisconnectNotified) continue;      // it failed, and was stopped before the game heard of it
             ended.DisconnectNotified = true;
             try { adapter.OnDisconnected(); }
-            catch (Exception) { }           // the game's mistake must not keep the bridge from ending in order
+            catch (Exception error) { TellFailure(error); }     // the game's mistake must not keep the bridge from ending in order
         }
+    }
+
+    void TellFailure(Exception error)
+    {
+        if (gameFailed) return;
+        gameFailed = true;
+        GameFailed?.Invoke(error);
     }
 
     void RequireStartable()

@@ -20,6 +20,9 @@ public sealed partial class HobrinCapabilityRegistry
 
     public event Action<GameEventEnvelope>? EventPublished;
 
+    /// A command's handler has failed.
+    internal event Action<Exception>? HandlerFailed;
+
     /// Adds the extension with all its capabilities, or nothing of it.
     public void RegisterExtension(IHobrinExtension extension)
     {
@@ -114,8 +117,9 @@ public sealed partial class HobrinCapabilityRegistry
         {
             return Rejected(id, "MalformedCommand", "Command payload is not valid Protobuf.");
         }
-        catch (Exception)
+        catch (Exception error)
         {
+            HandlerFailed?.Invoke(error);
             return Rejected(id, "CommandHandlerFailed", "Game command handler failed.");
         }
     }

@@ -148,8 +148,11 @@ public class TrafficTests
     {
         using var rig = new Rig();
         await rig.Connect();
-        rig.Game.Motion = () => throw new InvalidOperationException();
+        rig.Game.Motion = () => throw new InvalidOperationException("The game's own mistake.");
+        List<string> told = [];
+        rig.Client.GameFailed += error => told.Add(error.Message);
         rig.Pump(1);
+        Assert.Equal(["The game's own mistake."], told);
         Assert.Equal(("GameAdapterFailed", false, 1), (rig.Client.LastErrorCode, rig.Client.CanRetry, rig.Game.Disconnects));
         Assert.True(rig.Client.Diagnostics.MaxPumpMilliseconds >= 0);
     });
