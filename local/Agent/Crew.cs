@@ -35,14 +35,14 @@ static class Crew
     {
         var token = RandomNumberGenerator.GetHexString(64, lowercase: true);
         var folder = Directory.CreateTempSubdirectory("pelmora-agent-");
-        var (boarded, said) = (false, "");
+        var (boarded, played, said) = (false, false, "");
         using var leave = new CancellationTokenSource(Boarding);
         var (host, address) = await AgentRuntime.Start(new(token, async session =>
         {
             boarded = true;
             leave.CancelAfter(Timeout.Infinite);
             // Its game may lose the line while it speaks.
-            try { await new SocialPlayer(session).Play(); }
+            try { played = await new SocialPlayer(session).Play(); }
             finally { leave.Cancel(); }
         }));
         await using var runtime = host;
@@ -64,7 +64,8 @@ static class Crew
             try { folder.Delete(recursive: true); }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException) { }
         }
-        if (!boarded) Console.Error.WriteLine($"{name} has not got into the match. The last word was: {said}");
-        return boarded;
+        if (played || boarded && host.Lifetime.ApplicationStopping.IsCancellationRequested) return true;
+        Console.Error.WriteLine($"{name} {(boarded ? "was lost before the match was over" : "has not got into the match")}. The last word was: {said}");
+        return false;
     }
 }

@@ -32,20 +32,21 @@ public sealed partial class SocialPlayer(AgentSession session)
     /// The match's time, as the newest observation has it.
     public long Now { get; private set; }
 
-    /// Until the match is over and everybody has read how it ended, or the game has gone.
-    public async Task Play()
+    /// Until the match is over and everybody has read how it ended, or the game has gone: then it says no.
+    public async Task<bool> Play()
     {
         await session.Accept();
         _ = session.KeepAlive();
         for (var over = long.MaxValue - Debriefing; Now < over + Debriefing;)
         {
-            if (await session.Hear() is not { } heard) return;
+            if (await session.Hear() is not { } heard) return match.Phase == SocialPhase.GameOver;
             if (heard.Event is { } happened) Note(happened);
             if (heard.Observation is null) continue;
             frame = heard.Observation;
             await Act();
             if (match.Phase == SocialPhase.GameOver) over = Math.Min(over, Now);
         }
+        return true;
     }
 
     async Task Act()
