@@ -138,8 +138,10 @@ public sealed class BroadcastHud
         1 => "north", 2 => "northeast", 3 => "east", 4 => "southeast", 5 => "south", 6 => "southwest", 7 => "west", 8 => "northwest", 9 => "stationary", _ => "unavailable",
     };
 
+    /// Also of somebody who has left the view: what was noticed of him still stands there.
     static string Name(BroadcastView frame, string id) =>
-        frame.Hobrins.FirstOrDefault(each => each.HobrinId == id)?.DisplayName
+        frame.CameraTargets.FirstOrDefault(each => each.HobrinId == id)?.DisplayName
+        ?? frame.Hobrins.FirstOrDefault(each => each.HobrinId == id)?.DisplayName
         ?? frame.Bodies.FirstOrDefault(each => each.VictimHobrinId == id)?.VictimDisplayName
         ?? frame.Meeting?.Participants.FirstOrDefault(each => each.HobrinId == id)?.DisplayName
         ?? frame.FinalPlayers.FirstOrDefault(each => each.HobrinId == id)?.DisplayName
