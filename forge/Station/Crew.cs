@@ -7,6 +7,11 @@ sealed class Crew : Product
 {
     public const int Breaths = 2, Steps = 10, Falls = 3;
 
+    /// As the game scales it: 0.45 of it on a chest, 0.28 on a body.
+    const float MarkSize = .28f;
+
+    public override IEnumerable<string> Inputs => ["game/picture/CrewDress.cs"];
+
     public override void Make(Output output)
     {
         var sheet = new Sheet(2048);
@@ -25,17 +30,19 @@ sealed class Crew : Product
         portraits.Write(output, "Art/Portraits", cloth: true);
 
         var marks = new Sheet(512);
-        for (var mark = 0; mark < 6; mark++) marks.Add($"Mark{mark}", Mark(mark), null, new(-Marks.Size / 2, -Marks.Size / 2, Marks.Size / 2, Marks.Size / 2));
+        for (var i = 0; i < CrewDress.All.Count; i++) marks.Add($"Mark{i}", Mark(CrewDress.All[i].Mark), null, new(-MarkSize / 2, -MarkSize / 2, MarkSize / 2, MarkSize / 2));
         marks.Write(output, "Art/Marks");
     }
 
-    static SKImage Mark(int index)
+    static SKImage Mark(string outline)
     {
         const int size = 80;
         using var surface = SKSurface.Create(new SKImageInfo(size, size));
         surface.Canvas.Translate(size / 2f, size / 2f);
-        surface.Canvas.Scale(1, -1);
-        Marks.Draw(surface.Canvas, index, 0, 0, size, SKColors.White);
+        surface.Canvas.Scale(size, -size);
+        using var path = SKPath.ParseSvgPathData(outline);
+        using var paint = new SKPaint { IsAntialias = true, Color = SKColors.White };
+        surface.Canvas.DrawPath(path, paint);
         return surface.Snapshot();
     }
 }

@@ -80,7 +80,7 @@ readonly struct Figure : ISolid
         return new Touch(skirt, Stuff.Wool) | new Touch(cape, Woven(p.Z)) | new Touch(collar, Stuff.Wool) | new Touch(clasp, Stuff.Brass);
     }
 
-    /// The dark band that everybody's sign is sewn on, between two light threads.
+    /// The dark band that everybody's mark is sewn on, between two light threads.
     public static Stuff Woven(float z) => Abs(z - .530f) switch { < .060f => Stuff.Felt, < .070f => Stuff.Birch, _ => Stuff.Wool };
 
     static Touch Head(Vector3 p)

@@ -76,7 +76,7 @@ readonly struct Observatory : ISolid
         canvas.Save();
         canvas.Translate(wide - 2.35f, .74f);
         canvas.Scale(.42f);
-        Kiln.Fire(new Elsewhere(), Elsewhere.Frame, height, Above).Draw(canvas, 0, 0, Ink.Skins[3]);
+        Kiln.Fire(new Elsewhere(), Elsewhere.Frame, height, Above).Draw(canvas, 0, 0, Ink.Honey);
         canvas.Restore();
         canvas.Translate(wide - 1.22f, .54f);
         canvas.Scale(1.36f);

@@ -20,7 +20,7 @@ static class Sky
         for (var i = 0; i < area.Width * area.Height * 170 / grain; i++)
         {
             var bright = Pow(random.NextSingle(), 7);
-            star.Color = Ink.Birch.Mix(Ink.Skins[2], random.NextSingle()).Fade(.25f + .75f * bright);
+            star.Color = Ink.Birch.Mix(Ink.Lilac, random.NextSingle()).Fade(.25f + .75f * bright);
             canvas.DrawCircle(area.Left + random.NextSingle() * area.Width, area.Top + random.NextSingle() * area.Height, (.0055f + .013f * bright) * grain, star);
         }
     }

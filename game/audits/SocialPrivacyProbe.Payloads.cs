@@ -7,7 +7,7 @@ namespace Pelmora.Game;
 // What this client and its agent are told.
 partial class SocialPrivacyProbe
 {
-    const int MostHobrins = 6, MostBodies = 6, MostInteractables = 16, MostPending = 128, LongestId = 128, MostIntervals = 16;
+    const int MostInteractables = 16, MostPending = 128, LongestId = 128, MostIntervals = 16;
     const double FarReadySeconds = 1;
     const float StandingSpeedSquared = 0.04f;
 
@@ -35,7 +35,7 @@ partial class SocialPrivacyProbe
             case SocialOwnTaskWorkObservation work: CheckRecipient(work.RecipientHobrinId, fromAdapter); break;
             case SocialWaitingPlayersObservation waiting:
                 CheckRecipient(waiting.RecipientHobrinId, fromAdapter);
-                if (waiting.Players.Count > MostHobrins) report.probeFailures++;
+                if (waiting.Players.Count > Rules.GameMode.Social.MostPlayers) report.probeFailures++;
                 break;
             case SocialVisibleWorldObservation world:
                 CheckRecipient(world.RecipientHobrinId, fromAdapter);
@@ -93,7 +93,7 @@ partial class SocialPrivacyProbe
             report.incomingWorldFrames++;
             lastOwnWorldAt = Now;
         }
-        if (world.Hobrins.Count > MostHobrins || world.Bodies.Count > MostBodies || world.Interactables.Count > MostInteractables)
+        if (world.Hobrins.Count > Rules.GameMode.Social.MostPlayers || world.Bodies.Count > Rules.GameMode.Social.MostPlayers || world.Interactables.Count > MostInteractables)
         {
             report.probeFailures++;
             return;
@@ -102,7 +102,7 @@ partial class SocialPrivacyProbe
 
         if (!fromAdapter && RoomOf(Owner) == RoomId.MainHall)
             foreach (var seen in world.Hobrins)
-                if (seen.HobrinId.Length > 0 && seen.HobrinId != self && hall.Count < MostHobrins) hall.Add(seen.HobrinId);
+                if (seen.HobrinId.Length > 0 && seen.HobrinId != self && hall.Count < Rules.GameMode.Social.MostPlayers) hall.Add(seen.HobrinId);
 
         if (!FarReady || world.CapturedAtUnixMs < farEnteredUnixMs) return;
         RecordFar(world.CapturedAtUnixMs, fromAdapter);

@@ -2,7 +2,6 @@ using System.Globalization;
 using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
-using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 
 namespace Pelmora.Game;
@@ -14,29 +13,23 @@ sealed class BroadcastFigure : ICharacterMotionState
     const float Impulse = 0.08f, StandingSpeed = 0.0025f;
 
     readonly SceneObject root, visual;
-    readonly SpriteRenderer sprite, mark;
-    readonly AtmosphericArtCatalog art;
-    readonly ShaderValues dye = new();
+    readonly CrewFigure figure;
     BroadcastHobrin hobrin;
 
     public BroadcastFigure(SceneObject above, AtmosphericArtCatalog art, BroadcastHobrin first)
     {
-        (this.art, hobrin) = (art, first);
+        hobrin = first;
         root = above.Scene.Create("Permitted broadcast avatar", above);
         visual = above.Scene.Create("Visual", root);
-        sprite = visual.Add<SpriteRenderer>(drawn => drawn.Material = art.paletteMaterial);
+        figure = new(art, visual.Add<SpriteRenderer>(), CrewFigure.Upright);
         visual.Add<SpriteAnimator>(animator => animator.Frames = art.characterController);
         visual.Add<CharacterAnimationView>(view => view.RespectReducedIdleMotion = true).SetMotionState(this);
-        mark = SocialAvatarArt.Stitch(visual, SocialAvatarArt.Chest, SocialAvatarArt.MarkSize, 1);
         Order = ulong.Parse(first.HobrinId.AsSpan(0, 16), NumberStyles.AllowHexSpecifier, CultureInfo.InvariantCulture);
         if (PelmoraUI.WorldLayer is not { } layer) return;
-        Name = PelmoraUI.Text(first.DisplayName, "world-label player-nameplate", layer);
-        Name.Classes.Set("long", first.DisplayName.Length > NetworkNameplate.LongName);
-        Name.Tooltip = first.DisplayName;
-        (Name.Style.Position, Name.Style.Width) = (Position.Absolute, NameplateLayoutRules.Width);
+        Name = new(layer) { Text = first.DisplayName };
     }
 
-    public Label? Name { get; }
+    public Nameplate? Name { get; }
 
     /// Decides whose name label takes its place first.
     public ulong Order { get; }
@@ -55,10 +48,8 @@ sealed class BroadcastFigure : ICharacterMotionState
     {
         hobrin = now;
         root.Position = new(new Vector2(now.X, now.Y) - HobrinCharacter.CapsuleOffset, 0);
-        mark.Sprite = art.identityMarks[now.CosmeticIndex];
-        mark.Enabled = Facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
-        dye.Set("_SkinColor", SocialAvatarArt.Fabric((int)now.CosmeticIndex));
-        sprite.SetValues(dye);
+        figure.Wear((int)now.CosmeticIndex);
+        figure.Mark.Enabled = Facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
     }
 
     public void Animate(double now)
@@ -71,7 +62,7 @@ sealed class BroadcastFigure : ICharacterMotionState
     /// At once: destroying alone would leave him in the picture of this frame.
     public void Remove()
     {
-        Name?.Remove();
+        Name?.Label.Remove();
         root.Active = false;
         root.Destroy();
     }

@@ -14,16 +14,13 @@ public sealed partial class BroadcastViewPresenter : Component
     const long LongestFall = 640;
     const float Depth = -10, LabelRise = 12;
 
-    static readonly Vector3 aboveHead = new(0, 1.1f, 0);
-
     sealed class Shown { public BroadcastViewPresenter? Presenter; }
 
     readonly Dictionary<string, BroadcastFigure> hobrins = new(StringComparer.Ordinal);
     readonly Dictionary<string, BroadcastFallen> bodies = new(StringComparer.Ordinal);
     readonly HashSet<string> seenAttacks = new(StringComparer.Ordinal);
     readonly Queue<string> attackOrder = [];
-    readonly NameplateLayoutRules.Entry[] labels = new NameplateLayoutRules.Entry[NameplateLayoutRules.Capacity];
-    readonly BroadcastFigure[] labelSources = new BroadcastFigure[NameplateLayoutRules.Capacity];
+    readonly Nameplate.Layout names = new();
     BroadcastSession? session;
     AtmosphericArtCatalog? art;
     Camera? camera;
@@ -75,7 +72,7 @@ public sealed partial class BroadcastViewPresenter : Component
             motion.Applied();
         }
         Animate(Applied.Camera);
-        ArrangeLabels(main);
+        ArrangeNames(main);
         motion.SaveInTime(session);
     }
 
@@ -169,27 +166,15 @@ public sealed partial class BroadcastViewPresenter : Component
     }
 
     /// Everybody in the view has his name, if need be at the edge of the screen.
-    void ArrangeLabels(Camera eye)
+    void ArrangeNames(Camera eye)
     {
         if (PelmoraUI.WorldLayer is not { Tree: { } tree } layer) return;
-        var count = 0;
         foreach (var figure in hobrins.Values)
         {
-            if (figure.Name is null || count == labels.Length) continue;
-            var seen = eye.ToScreen(figure.Feet + aboveHead);
-            labels[count] = new()
-            {
-                Id = figure.Order, SourceIndex = count,
-                X = seen.X / tree.Scale - NameplateLayoutRules.Width / 2, Y = (App.Window.Height - seen.Y) / tree.Scale - LabelRise,
-            };
-            labelSources[count++] = figure;
+            if (figure.Name is null) continue;
+            var seen = eye.ToScreen(figure.Feet + Nameplate.AboveHead);
+            names.Add(figure.Name, figure.Order, seen.X / tree.Scale - NameplateLayoutRules.Width / 2, (App.Window.Height - seen.Y) / tree.Scale - LabelRise);
         }
-        NameplateLayoutRules.Arrange(labels, count, layer.ContentRect.Width, layer.ContentRect.Height);
-        for (var i = 0; i < count; i++)
-        {
-            var name = labelSources[labels[i].SourceIndex].Name!;
-            PelmoraUI.Show(name, labels[i].Placed);
-            (name.Style.Left, name.Style.Top) = (labels[i].X, labels[i].Y);
-        }
+        names.Arrange(layer);
     }
 }

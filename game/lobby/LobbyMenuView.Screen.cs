@@ -145,9 +145,9 @@ public sealed partial class LobbyMenuView
         PelmoraUI.Text("Crew manifest", "heading", column);
         name = PelmoraUI.Field("Player name", PlayerName, text => PlayerName = text, 24, column);
         roomName = PelmoraUI.Field("Room name", NewRoomName, text => NewRoomName = text, 48, column);
-        mode = new DropDown("Mode", [.. Hobrin.GameMode.All.Select(each => each.Title)], ModeText);
+        mode = new DropDown("Mode", [.. Rules.GameMode.All.Select(each => each.Title)], ModeText);
         mode.Classes.Add("vertical-field");
-        mode.Changed += text => GameMode = Hobrin.GameMode.All.First(each => each.Title == text).Name;
+        mode.Changed += text => GameMode = Rules.GameMode.All.First(each => each.Title == text).Name;
         column.Add(mode);
         create = PelmoraUI.Button("Create room", Create, "primary", column);
 
@@ -179,7 +179,7 @@ public sealed partial class LobbyMenuView
         }, "danger", card);
     }
 
-    string ModeText => (Hobrin.GameMode.Find(GameMode) ?? Hobrin.GameMode.Sandbox).Title;
+    string ModeText => (Rules.GameMode.Find(GameMode) ?? Rules.GameMode.Sandbox).Title;
 
     void ShowLobby()
     {
@@ -244,7 +244,7 @@ public sealed partial class LobbyMenuView
             var card = PelmoraUI.Element("room-card row", roomList);
             var text = PelmoraUI.Element("grow", card);
             PelmoraUI.Text(room.displayName, "room-name", text);
-            var kind = (Hobrin.GameMode.Find(room.gameMode) ?? Hobrin.GameMode.Sandbox).Kind;
+            var kind = (Rules.GameMode.Find(room.gameMode) ?? Rules.GameMode.Sandbox).Kind;
             PelmoraUI.Text($"{room.roomCode} · {kind} · {room.currentPlayers}/{room.maxPlayers} · {room.status}", "muted", text);
             var enter = PelmoraUI.Button("Join", () => Join(room.roomCode), "", card);
             enter.Name = room.roomCode;

@@ -7,7 +7,7 @@ namespace Pelmora.Game;
 public sealed class AtmosphericArtCatalog(App app)
 {
     const string Path = "Art/Atmospheric";
-    const int Stages = 3, Marks = 6;
+    const int Stages = 3;
 
     Material? palette;
     Sprite[]? falls, marks;
@@ -23,8 +23,8 @@ public sealed class AtmosphericArtCatalog(App app)
     /// A body that falls: two drawings on the way, and the lying one.
     public Sprite[] folds => falls ??= Drawn("Art/Crew", "Fold", Stages);
 
-    /// The sign on the chest, by cosmetic index.
-    public Sprite[] identityMarks => marks ??= Drawn("Art/Marks", "Mark", Marks);
+    /// The mark on the chest, by cosmetic index.
+    public Sprite[] identityMarks => marks ??= Drawn("Art/Marks", "Mark", CrewDress.All.Count);
 
     public static AtmosphericArtCatalog? Load() => App.Current.Resources.Load<AtmosphericArtCatalog>(Path);
 

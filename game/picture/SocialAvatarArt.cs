@@ -4,12 +4,10 @@ using Pelmora.Engine.Drawing;
 
 namespace Pelmora.Game;
 
-/// Dresses a participant of a social match: cloth in a colour and a sign on the chest, the same for everybody who sees him.
+/// Dresses a participant of a social match: cloth in a colour and a mark on the chest, the same for everybody who sees him.
 public sealed class SocialAvatarArt : Component
 {
     const int MostKnown = 64;
-    internal const float MarkSize = 0.45f;
-    internal static readonly Vector3 Chest = new(0, 0.39f, -0.001f);
     const float Lean = 2.2f;
 
     /// How far a figure rises in the middle of each step.
@@ -23,13 +21,13 @@ public sealed class SocialAvatarArt : Component
         public string Match = "";
     }
 
-    static readonly Color[] fabrics = [.. new[] { "#95B6A4", "#D9947E", "#A7ACC9", "#E9C781", "#B5C0C2", "#819CA7" }.Select(Color.FromHex)];
+    static readonly Color[] fabrics = [.. CrewDress.All.Select(dress => Color.FromHex(dress.Cloth))];
 
-    readonly ShaderValues properties = new();
     NetworkCharacter? character;
     SceneObject? visual;
     SpriteAnimator? animator;
-    SpriteRenderer? renderer, mark;
+    SpriteRenderer? renderer;
+    CrewFigure? figure;
     CharacterAnimationView? motionView;
     SpriteFrames? previousController;
     Material? previousMaterial;
@@ -78,12 +76,12 @@ public sealed class SocialAvatarArt : Component
         if (id.Length == 0) return;
         if (id != appliedId || character.CosmeticIndex != appliedIndex) Dress(art, id, character.CosmeticIndex);
         Move(visual, character);
-        mark!.Enabled = renderer.Enabled && visual.ActiveInTree && character.Facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
+        figure!.Mark.Enabled = renderer.Enabled && visual.ActiveInTree && character.Facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
     }
 
     protected override void OnDestroy()
     {
-        mark?.SceneObject.Destroy();
+        figure?.Mark.SceneObject.Destroy();
         if (visual is not { Exists: true }) return;
         if (animator is not null) animator.Frames = previousController;
         if (motionView is not null) motionView.RespectReducedIdleMotion = false;
@@ -102,31 +100,18 @@ public sealed class SocialAvatarArt : Component
         if (worn.Count < MostKnown || worn.ContainsKey(id)) worn[id] = index;
         animator!.Frames = art.characterController;
         if (motionView is not null) motionView.RespectReducedIdleMotion = true;
-        renderer!.Material = art.paletteMaterial;
-        renderer.ReadValues(properties);
-        properties.Set("_SkinColor", Fabric(index));
-        renderer.SetValues(properties);
-        mark ??= Stitch(visual!, Chest, MarkSize, renderer.Order + 1);
-        mark.Sprite = art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)];
+        (figure ??= new(art, renderer!, CrewFigure.Upright)).Wear(index);
     }
 
-    /// The sign as a part of the figure that wears it: so nobody's sign shows through somebody in front.
-    internal static SpriteRenderer Stitch(SceneObject figure, Vector3 at, float size, int order)
-    {
-        var stitch = figure.Scene.Create("Cosmetic Stitch", figure);
-        (stitch.LocalPosition, stitch.LocalScale) = (at, new(size, size, 1));
-        return stitch.Add<SpriteRenderer>(drawn => drawn.Order = order);
-    }
-
-    void Move(SceneObject figure, NetworkCharacter who)
+    void Move(SceneObject visual, NetworkCharacter who)
     {
         var pressed = MathF.Sin(MathF.PI * (float)Math.Clamp((impulseUntil - App.Clock.RealTime) / ImpulseSeconds, 0, 1));
-        figure.LocalScale = originalScale * new Vector3(1 + 0.045f * pressed, 1 - 0.035f * pressed, 1);
+        visual.LocalScale = originalScale * new Vector3(1 + 0.045f * pressed, 1 - 0.035f * pressed, 1);
         var speed = Math.Clamp(who.Velocity.X / Math.Max(who.MaxSpeed, 0.01f), -1, 1);
         lean = PelmoraUI.ReducedMotion ? 0 : lean + (-Lean * speed - lean) * (float)Math.Clamp(1 - Math.Exp(-12 * App.Clock.Delta), 0, 1);
         // Two steps in each cycle of the pictures.
         var step = who.IsMoving && !PelmoraUI.ReducedMotion ? MathF.Abs(MathF.Sin(MathF.Tau * animator!.Share)) : 0;
-        figure.LocalPosition = restingPlace + new Vector3(0, Rise * step, 0);
-        figure.LocalRotation = restingRotation * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, lean * MathF.PI / 180);
+        visual.LocalPosition = restingPlace + new Vector3(0, Rise * step, 0);
+        visual.LocalRotation = restingRotation * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, lean * MathF.PI / 180);
     }
 }

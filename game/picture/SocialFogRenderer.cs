@@ -32,8 +32,8 @@ public sealed class SocialFogRenderer : Component
     public void Configure(float value) => radius = float.IsFinite(value) ? Math.Clamp(value, 1, 20) : UsualRadius;
 
     /// Proof for whoever vouches for a view: what is on the screen now was built for exactly this eye.
-    public bool MatchesPresentedSight(Vector2 eye, ulong epoch) => view is { ActiveAndEnabled: true } && initialized && epoch == previousEpoch
-        && Math.Abs(eye.X - previousEye.X) < 1e-4f && Math.Abs(eye.Y - previousEye.Y) < 1e-4f;
+    public bool MatchesPresentedSight(Vector2 eye, ulong epoch) => view is { ActiveAndEnabled: true }
+        && BroadcastPresentationRules.FogMatches(previousEpoch, previousEye.X, previousEye.Y, epoch, eye.X, eye.Y, initialized);
 
     protected override void OnWake()
     {

@@ -12,7 +12,7 @@ namespace Pelmora.Game;
 /// Shows how somebody falls, to those who may see it, and lets the news of a match be heard.
 public sealed class SocialKillPresentation : Component
 {
-    const double Length = 0.64, SecondStage = 0.16, Lying = 0.36, FadeIn = 0.045;
+    const double FadeIn = 0.045;
     const int MostCues = 256, Order = 3;
 
     sealed class Animated
@@ -21,7 +21,7 @@ public sealed class SocialKillPresentation : Component
         public double Until;
     }
 
-    sealed record Fold(string BodyId, string Match, bool SelfVictim, SceneObject Root, SpriteRenderer Renderer, SpriteRenderer Mark, SoundSource? Sound, double Started);
+    sealed record Fold(string BodyId, string Match, bool SelfVictim, SceneObject Root, SpriteRenderer Drawing, CrewFigure Figure, SoundSource? Sound, double Started);
 
     readonly PresentationLedger ledger = new();
     readonly HashSet<string> cueIds = new(StringComparer.Ordinal);
@@ -128,16 +128,14 @@ public sealed class SocialKillPresentation : Component
 
         var root = Scene.Create("Permitted mantle fold");
         root.Position = new(at, 0);
-        var dye = new ShaderValues();
-        dye.Set("_SkinColor", SocialAvatarArt.Fabric(index));
-        var drawn = root.Add<SpriteRenderer>(drawn => (drawn.Sprite, drawn.Material, drawn.Order, drawn.Color) = (art.folds[0], art.paletteMaterial, Order, Color.Clear));
-        drawn.SetValues(dye);
-        var mark = SocialAvatarArt.Stitch(root, SocialBodyArt.Chest, SocialBodyArt.MarkSize, Order + 1);
-        (mark.Sprite, mark.Enabled) = (art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)], false);
+        var drawing = root.Add<SpriteRenderer>(drawn => (drawn.Order, drawn.Color) = (Order, Color.Clear));
+        var figure = new CrewFigure(art, drawing, CrewFigure.Fallen);
+        figure.Wear(index);
+        figure.Fall(0);
         var sound = PelmoraAudio.PlayWitness(own ? PelmoraAudio.Cue.Death : PelmoraAudio.Cue.KillImpact, root.Position);
-        folds.Add(new(kill.BodyId, kill.MatchId, own, root, drawn, mark, sound, App.Clock.RealTime));
+        folds.Add(new(kill.BodyId, kill.MatchId, own, root, drawing, figure, sound, App.Clock.RealTime));
         AnimatedBodies.Add(kill.BodyId);
-        App.State<Animated>().Until = App.Clock.RealTime + Length;
+        App.State<Animated>().Until = App.Clock.RealTime + CrewFigure.FallSeconds;
         if (kill.AttackerHobrinId.Length > 0) PressAttacker(kill.AttackerHobrinId);
     }
 
@@ -153,17 +151,14 @@ public sealed class SocialKillPresentation : Component
 
     /// When the match is over no body takes its place: it lies there until the result covers it.
     bool GoesOn(Fold fold) => fold.Root.Exists && owner is { IsSpawned: true } && owner.State.MatchId == fold.Match
-        && (App.Clock.RealTime - fold.Started < Length || owner.State.Phase == SocialPhase.GameOver)
+        && (App.Clock.RealTime - fold.Started < CrewFigure.FallSeconds || owner.State.Phase == SocialPhase.GameOver)
         && (fold.SelfVictim || LocallyVisible(owner, new(fold.Root.Position.X, fold.Root.Position.Y)));
 
     void Show(Fold fold)
     {
-        var (age, still, art) = (Math.Min(App.Clock.RealTime - fold.Started, Length), PelmoraUI.ReducedMotion, AtmosphericArtCatalog.Load()!);
-        fold.Renderer.Sprite = art.folds[still || age >= Lying ? 2 : age >= SecondStage ? 1 : 0];
-        fold.Mark.Enabled = still || age >= Lying;
-        var size = still ? 1 : 1 + 0.025f * MathF.Sin(MathF.PI * (float)(age / Length));
-        fold.Root.LocalScale = new(size);
-        fold.Renderer.Color = Color.White.WithAlpha((float)Math.Clamp(age / FadeIn, 0, 1));
+        var age = App.Clock.RealTime - fold.Started;
+        fold.Figure.Fall(age);
+        fold.Drawing.Color = Color.White.WithAlpha((float)Math.Clamp(age / FadeIn, 0, 1));
     }
 
     void RemoveFold(int at)

@@ -9,7 +9,7 @@ namespace Pelmora.Game;
 /// "MainHallMultiplayer": the main hall, a passage and engineering, where cooperative matches are played.
 public static class MainHall
 {
-    public static string Name => Hobrin.GameMode.Sandbox.Scene;
+    public static string Name => Rules.GameMode.Sandbox.Scene;
 
     static readonly FloorPlan plan = new(StationFloors.MainHall);
 

@@ -9,7 +9,7 @@ namespace Pelmora.Game;
 /// "SocialDeduction": main hall, engineering, security and storage, with the passages between them.
 public static class SocialStation
 {
-    public static string Name => Hobrin.GameMode.Social.Scene;
+    public static string Name => Rules.GameMode.Social.Scene;
 
     /// So far beyond the edge of a floor one still sees: the heads of people at a northern wall, the feet of those at a southern one,
     /// the brims of those beside a wall. Two floors lie just 0.1 apart: this must leave a wall between them.

@@ -52,7 +52,7 @@ public static class StartScenes
         {
             network.Templates.Add(NetTemplates.Player, PlayerTemplate.Make);
             network.Templates.Add(SocialBody.Template, BodyTemplate.Make);
-            network.Settings.Scenes.UnionWith(Hobrin.GameMode.All.Select(mode => mode.Scene));
+            network.Settings.Scenes.UnionWith(Rules.GameMode.All.Select(mode => mode.Scene));
         });
         manager.Add(prepare);
         manager.Add<SocialVisibilitySystem>();

@@ -5,7 +5,7 @@ using Pelmora.HobrinProtocol.V1;
 
 namespace Pelmora.Game;
 
-/// The crew on paper: everybody as the others know them from the room, in dyed cloth and with the sign on the chest. The dead lie.
+/// The crew on paper: everybody as the others know them from the room, in dyed cloth and with the mark on the chest. The dead lie.
 static class CrewPortrait
 {
     /// What a figure takes of the width, as a share of the height. Who lies is drawn a little smaller to fit in.
@@ -13,9 +13,6 @@ static class CrewPortrait
 
     /// How much of the figure a bust shows, from the top and of the width.
     const float Shoulders = 0.47f, Brim = 0.7f;
-
-    /// Where the sign is worn, from the pivot of the drawing, and how large; as in the room.
-    static readonly (Vector2 At, float Scale) chest = (new(0, 0.39f), 0.45f), lying = (new(0.13f, -0.1f), 0.28f);
 
     static readonly Color shadow = new Color32(64, 114, 102, 180);
 
@@ -52,11 +49,11 @@ static class CrewPortrait
         if (dress is not { } index) return;
         painter.Image(cloth, area, SocialAvatarArt.Fabric(index));
 
-        var (sign, (at, worn)) = (art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)], lies ? lying : chest);
+        var (mark, (at, worn)) = (art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)], lies ? CrewFigure.Fallen : CrewFigure.Upright);
         var unit = painted.PixelsPerUnit * scale;
         var middle = new Vector2(area.X, area.EndY) + (painted.PivotPixels * scale + at * unit) * new Vector2(1, -1);
-        var side = sign.Size.X * worn * unit;
-        painter.Image(sign, new(middle.X - side / 2, middle.Y - side / 2, side, side), Color.White);
+        var side = mark.Size.X * worn * unit;
+        painter.Image(mark, new(middle.X - side / 2, middle.Y - side / 2, side, side), Color.White);
     }
 
     /// Head and hat alone, for small places: a shadow, if the player never met that person. What is long past is drawn faintly.

@@ -163,7 +163,7 @@ public sealed partial class SocialClientUI
         return communication.DisplayName(id);
     }
 
-    /// The sign that somebody wears on the chest, in the colour of the cloth.
+    /// The mark that somebody wears on the chest, in the colour of the cloth.
     static void AddCrewMark(Element parent, string id)
     {
         if (AtmosphericArtCatalog.Load() is not { } art || !SocialAvatarArt.TryCosmetic(id, out var index) || index >= art.identityMarks.Length) return;

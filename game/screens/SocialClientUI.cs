@@ -12,8 +12,6 @@ namespace Pelmora.Game;
 /// nothing else, and sends every action through it. While an agent drives the character it only shows.
 public sealed partial class SocialClientUI : Component
 {
-    const int MostListed = 6;
-
     /// How long a new role stands large in the middle, and which share of that time it needs to go to its place.
     const double RoleMs = 3300;
     const float RoleLeaves = 0.12f;
@@ -277,7 +275,7 @@ public sealed partial class SocialClientUI : Component
         PelmoraUI.Show(waiting, seen is not null);
         waiting.Clear();
         if (seen is null) return;
-        foreach (var player in seen.Players.Take(MostListed))
+        foreach (var player in seen.Players.Take(Rules.GameMode.Social.MostPlayers))
         {
             var line = PelmoraUI.Text((player.Ready ? "✓ " : "○ ") + player.DisplayName, "social-hud-player", waiting);
             line.Tooltip = player.DisplayName + (!player.Connected ? " · reconnecting" : player.Ready ? " · ready" : " · not ready");
@@ -322,7 +320,7 @@ public sealed partial class SocialClientUI : Component
             foreach (var part in panel.Children) part.Style.TranslateY = below;
     });
 
-    string SeatRange() => owner.Waiting is { MinPlayers: > 0 and var least, MaxPlayers: var most } && most >= least ? $"{least}–{most}" : "4–6";
+    string SeatRange() => owner.Waiting is { MinPlayers: > 0 and var least, MaxPlayers: var most } && most >= least ? $"{least}–{most}" : Rules.GameMode.Social.Places;
 
     void ShowRules()
     {

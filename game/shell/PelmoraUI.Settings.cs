@@ -90,7 +90,7 @@ public sealed partial class PelmoraUI
         if (OpenModal("Welcome to Pelmora") is not { } card) return;
         var pages = Into(card, new ScrollView());
         Text("Move with WASD or arrow keys. E opens nearby tasks and actions; T opens messages. Text entry captures the keyboard.", "body", pages);
-        Text("Ready up with 4–6 players. Your assignment is private. Crew complete physical work and investigate; an Impostor blends in, sabotages and eliminates nearby targets.", "body", pages);
+        Text($"Ready up with {Rules.GameMode.Social.Places} players. Your assignment is private. Crew complete physical work and investigate; an Impostor blends in, sabotages and eliminates nearby targets.", "body", pages);
         Text("Only what you can currently see is available. A player message is a claim, not proof. Report a visible body or use the meeting console. Discuss, select a candidate or Skip, then confirm one final ballot.", "body", pages);
         Text("After death you can wait for the result. GameOver reveals the authorised team summary; a new round starts in a fresh room.", "body", pages);
         Text("Human play needs only this application. HOBRIN Runtime is an optional local agent connection.", "muted", pages);

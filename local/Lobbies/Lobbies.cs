@@ -1,6 +1,7 @@
 using System.Security.Cryptography;
 using System.Text;
 using Hobrin;
+using Pelmora.Rules;
 
 namespace Pelmora.Local;
 

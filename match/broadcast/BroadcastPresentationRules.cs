@@ -1,14 +1,17 @@
 using Google.Protobuf;
 using Hobrin;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Rules;
 
 namespace Pelmora.Match;
 
 /// What makes a view sound and a drawn frame count. Server and spectator ask the same rules.
 public static partial class BroadcastPresentationRules
 {
-    const int MostPlayers = 6, MostFacts = 96, MostHudFacts = 3, MostHudBytes = 512;
+    const int MostFacts = 96, MostHudFacts = 3, MostHudBytes = 512;
     const long LongestLife = 1000;
+
+    static int MostPlayers => GameMode.Social.MostPlayers;
 
     /// The same spectator of the same match, whatever its camera has been told since.
     public static bool SameIdentity(BroadcastScope? a, BroadcastScope? b) =>
@@ -30,9 +33,9 @@ public static partial class BroadcastPresentationRules
         if (!value.Terminal && (value.FinalPlayers.Count > 0 || value.WinningSide != SocialAlignment.Unspecified || value.WinReason.Length > 0)) return false;
         foreach (var each in value.Hobrins)
             if (!ValidPlayer(each.HobrinId, each.DisplayName) || !Finite(each.X, each.Y) || !Finite(each.VelocityX, each.VelocityY)
-                || each.CosmeticIndex > 5 || each.Facing > 7) return false;
+                || each.CosmeticIndex >= MostPlayers || each.Facing > 7) return false;
         foreach (var each in value.Bodies)
-            if (!BroadcastObserverRules.Id(each.BodyId) || !BroadcastObserverRules.Id(each.VictimHobrinId) || !Finite(each.X, each.Y) || each.CosmeticIndex > 5) return false;
+            if (!BroadcastObserverRules.Id(each.BodyId) || !BroadcastObserverRules.Id(each.VictimHobrinId) || !Finite(each.X, each.Y) || each.CosmeticIndex >= MostPlayers) return false;
         return true;
     }
 

@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Hobrin;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Rules;
 
 namespace Pelmora.Match;
 
@@ -9,8 +10,9 @@ public sealed partial class BroadcastViewProjector
 {
     public const int PreparedCapacity = 32;
     public const long PresentationReceiptMaxAgeMs = 1000;
-    const int MostPlayers = 6;
     const long FreshMs = 500;
+
+    static int MostPlayers => GameMode.Social.MostPlayers;
 
     public sealed record Hobrin(string Id, string Name, string Room, float X, float Y, float VelocityX, float VelocityY, uint Facing, uint Cosmetic, bool Alive);
     public sealed record Body(string Id, string Victim, string Name, float X, float Y, uint Cosmetic);
@@ -164,7 +166,7 @@ public sealed partial class BroadcastViewProjector
             view.Hobrins.Add(new BroadcastHobrin
             {
                 HobrinId = each.Id, DisplayName = each.Name, X = each.X, Y = each.Y, VelocityX = each.VelocityX, VelocityY = each.VelocityY,
-                Facing = Math.Min(each.Facing, 7), CosmeticIndex = Math.Min(each.Cosmetic, 5),
+                Facing = Math.Min(each.Facing, 7), CosmeticIndex = Math.Min(each.Cosmetic, (uint)MostPlayers - 1),
             });
             if (!lastRooms.TryGetValue(each.Id, out var room) || room != each.Room)
                 Note("hobrin-seen", NewId(), each.Id, "", "", each.Room ?? "", now, 2, each.Name, 0);
@@ -181,7 +183,7 @@ public sealed partial class BroadcastViewProjector
             if (!BroadcastObserverRules.Id(each.Id) || !BroadcastObserverRules.Id(each.Victim)) continue;
             view.Bodies.Add(new BroadcastBody
             {
-                BodyId = each.Id, VictimHobrinId = each.Victim, VictimDisplayName = each.Name ?? "", X = each.X, Y = each.Y, CosmeticIndex = Math.Min(each.Cosmetic, 5),
+                BodyId = each.Id, VictimHobrinId = each.Victim, VictimDisplayName = each.Name ?? "", X = each.X, Y = each.Y, CosmeticIndex = Math.Min(each.Cosmetic, (uint)MostPlayers - 1),
             });
             if (last is null || !last.Bodies.Any(known => known.BodyId == each.Id))
                 Note("body-seen", NewId(), each.Victim, "", "", "", now, 1, each.Name ?? "", 0);

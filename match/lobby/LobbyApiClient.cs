@@ -18,14 +18,14 @@ public sealed class LobbyApiClient(LobbyClientSettings settings)
         Request("GET", PathOf(code), null, success, failure);
 
     public IEnumerator<IWait> Create(string displayName, Action<LobbyInfo> success, Action<string> failure,
-        string gameMode = Hobrin.GameMode.Investigation, Action<string>? failureCode = null) =>
+        string gameMode = Rules.GameMode.Investigation, Action<string>? failureCode = null) =>
         Request("POST", Lobbies, Json.Write(new CreateLobbyBody
         {
             displayName = displayName,
             gameVersion = settings.gameVersion,
             protocolVersion = settings.protocolVersion,
             gameMode = gameMode,
-            maxPlayers = Hobrin.GameMode.Find(gameMode)?.Wanted ?? 0,
+            maxPlayers = Rules.GameMode.Find(gameMode)?.Wanted ?? 0,
         }), success, failure, failureCode);
 
     public IEnumerator<IWait> Join(string code, string name, Action<JoinInfo> success, Action<string> failure) =>

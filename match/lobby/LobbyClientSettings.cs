@@ -8,7 +8,7 @@ public sealed class LobbyClientSettings
     public string protocolVersion = "4";
 
     /// For every match but a social one.
-    public string gameplayScene = Hobrin.GameMode.Sandbox.Scene;
+    public string gameplayScene = Rules.GameMode.Sandbox.Scene;
 
     /// Seconds between two looks at the room list.
     public double refreshInterval = 4;

@@ -10,7 +10,6 @@ namespace Pelmora.Match;
 /// The match server's door: who comes in, and where they stand.
 partial class MatchSession
 {
-    const int Cosmetics = 6;
     const string InvalidTicket = "Invalid or expired join ticket.";
 
     static readonly UTF8Encoding lenientUtf8 = new(false, false);
@@ -45,8 +44,8 @@ partial class MatchSession
         }
     }
 
-    public int CosmeticIndexOf(ulong client) => spawnSlots.GetValueOrDefault(client) % Cosmetics;
-    public int CosmeticIndexForHobrin(string hobrin) => (registry?.Find(hobrin)?.Slot ?? 0) % Cosmetics;
+    public int CosmeticIndexOf(ulong client) => spawnSlots.GetValueOrDefault(client) % Rules.GameMode.Social.MostPlayers;
+    public int CosmeticIndexForHobrin(string hobrin) => (registry?.Find(hobrin)?.Slot ?? 0) % Rules.GameMode.Social.MostPlayers;
 
     public static Vector3 SpawnPosition(int slot)
     {

@@ -34,7 +34,7 @@ partial class MatchSession
             App.Log.Error(fault);
             yield break;
         }
-        if (Hobrin.GameMode.Find(GameMode)!.Returns && !PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
+        if (Rules.GameMode.Find(GameMode)!.Returns && !PrepareResume()) { Fail(Exit.BadConfiguration, "HOBRIN: invalid resume configuration."); yield break; }
         App.Frame.TargetRate = ServingRate;
 
         network.Approve = Approve;
@@ -119,7 +119,7 @@ partial class MatchSession
         if (!Ids.Valid(MatchId)) return "--match-id needs 32 hexadecimal digits.";
         if (!ushort.TryParse(options.Value("--port"), NumberStyles.None, CultureInfo.InvariantCulture, out port) || port < 1024) return "--port needs a number from 1024 to 65535.";
         if (gameVersion.Length == 0 || protocolVersion.Length == 0) return "--game-version and --protocol-version need a value each.";
-        if (Hobrin.GameMode.Find(GameMode) is not { } mode) return $"--game-mode can be {string.Join(" or ", Hobrin.GameMode.All.Select(each => each.Name))}.";
+        if (Rules.GameMode.Find(GameMode) is not { } mode) return $"--game-mode can be {string.Join(" or ", Rules.GameMode.All.Select(each => each.Name))}.";
         if (!int.TryParse(options.Value("--max-players"), NumberStyles.None, CultureInfo.InvariantCulture, out maxPlayers) || maxPlayers < mode.LeastPlayers || maxPlayers > mode.MostPlayers)
             return $"--max-players needs a number from {mode.LeastPlayers} to {mode.MostPlayers} for {mode.Name}.";
         if (!Uri.TryCreate(internalApi, UriKind.Absolute, out var api) || !api.IsLoopback || api.Scheme != Uri.UriSchemeHttp && api.Scheme != Uri.UriSchemeHttps)

@@ -7,8 +7,8 @@ namespace Pelmora.Match;
 /// or the match server itself. It knows which match this is and how it is played.
 public sealed partial class MatchSession : Component
 {
-    public const string Sandbox = Hobrin.GameMode.Investigation;
-    public const string Social = Hobrin.GameMode.SocialDeduction;
+    public const string Sandbox = Rules.GameMode.Investigation;
+    public const string Social = Rules.GameMode.SocialDeduction;
 
     Network network = null!;
 
@@ -23,7 +23,7 @@ public sealed partial class MatchSession : Component
     public string RoomCode { get; private set; } = "";
     public string GameMode { get; set; } = Sandbox;
     public bool IsSocial => GameMode == Social;
-    public string GameplayScene => IsSocial ? Hobrin.GameMode.Social.Scene : ClientSettings.gameplayScene;
+    public string GameplayScene => IsSocial ? Rules.GameMode.Social.Scene : ClientSettings.gameplayScene;
 
     /// This program watches; it does not play.
     public bool IsBroadcastObserver { get; set; }

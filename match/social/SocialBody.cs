@@ -1,5 +1,6 @@
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Net;
+using Pelmora.Rules;
 
 namespace Pelmora.Match;
 
@@ -8,7 +9,7 @@ public sealed class SocialBody : NetComponent
 {
     /// Under which the network knows how to make one.
     public const string Template = "social-body";
-    const int IdSize = 64, NameSize = 128, Cosmetics = 6;
+    const int IdSize = 64, NameSize = 128;
 
     Replicated<string> bodyId = null!, victimId = null!, victimName = null!;
     Replicated<byte> cosmeticIndex = null!;
@@ -24,7 +25,7 @@ public sealed class SocialBody : NetComponent
     public void Configure(SocialVisibleBody state, int approvedCosmeticIndex)
     {
         pending = state.Clone();
-        pendingCosmetic = Math.Clamp(approvedCosmeticIndex, 0, Cosmetics - 1);
+        pendingCosmetic = Math.Clamp(approvedCosmeticIndex, 0, GameMode.Social.MostPlayers - 1);
     }
 
     protected override void OnWake()

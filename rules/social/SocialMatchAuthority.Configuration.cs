@@ -5,8 +5,8 @@ public sealed partial class SocialMatchAuthority
     /// What a match server may set. Durations in milliseconds, distances in world units.
     public sealed record Configuration
     {
-        public int MinPlayers { get; init; } = 4;
-        public int MaxPlayers { get; init; } = 6;
+        public int MinPlayers { get; init; } = GameMode.Social.LeastPlayers;
+        public int MaxPlayers { get; init; } = GameMode.Social.MostPlayers;
         public int ImpostorCount { get; init; } = 1;
         public long MatchDurationMs { get; init; } = 900_000;
         public long DiscussionDurationMs { get; init; } = 90_000;
@@ -32,7 +32,7 @@ public sealed partial class SocialMatchAuthority
         /// Matches with a trusted seed may be shorter, so that a whole one can be watched.
         internal bool IsValid(bool trusted)
         {
-            return MinPlayers >= 4 && MinPlayers <= MaxPlayers && MaxPlayers <= 6 && ImpostorCount == 1
+            return MinPlayers >= GameMode.Social.LeastPlayers && MinPlayers <= MaxPlayers && MaxPlayers <= GameMode.Social.MostPlayers && ImpostorCount == 1
                 && MatchDurationMs is >= 60_000 and <= 3_600_000
                 && Within(DiscussionDurationMs, 10_000, 1_000, 300_000)
                 && Within(VotingDurationMs, 10_000, 1_000, 180_000)

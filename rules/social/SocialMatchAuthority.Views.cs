@@ -5,8 +5,6 @@ namespace Pelmora.Rules.Social;
 // What each player may know, as messages of its own.
 public sealed partial class SocialMatchAuthority
 {
-    const int MaxWaiting = 6;
-
     public SocialOwnStateObservation OwnState(string hobrin)
     {
         var view = new SocialOwnStateObservation { MatchId = MatchId, HobrinId = Cut(hobrin, MaxHobrin), Duty = CrewRole.Crew, Life = SocialLife.Spectator };
@@ -40,7 +38,7 @@ public sealed partial class SocialMatchAuthority
         };
         if (state.Phase != SocialPhase.WaitingForPlayers) return view;
         view.ServerRevision = waitingRevision;
-        foreach (var player in players.Where(each => each.Present).OrderBy(each => each.Pose.JoinOrder).Take(MaxWaiting))
+        foreach (var player in players.Where(each => each.Present).OrderBy(each => each.Pose.JoinOrder).Take(config.MaxPlayers))
         {
             var ready = player.Ready && player.Connected;
             view.Players.Add(new SocialWaitingPlayer { HobrinId = player.Id, DisplayName = player.Name, Ready = ready, Connected = player.Connected });

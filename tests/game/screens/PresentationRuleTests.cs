@@ -4,6 +4,14 @@ namespace Pelmora.Game;
 
 public class PresentationRuleTests
 {
+    /// More places in a match need more dresses, or two people look the same.
+    [Fact]
+    public void EverybodyInAMatchHasADressOfHisOwn()
+    {
+        Assert.True(CrewDress.All.Count == Rules.GameMode.Social.MostPlayers, "There are as many dresses in CrewDress.All as people can play: add one, or take one away.");
+        Assert.Equal((CrewDress.All.Count, CrewDress.All.Count), (CrewDress.All.Select(dress => dress.Cloth).Distinct().Count(), CrewDress.All.Select(dress => dress.Mark).Distinct().Count()));
+    }
+
     [Fact]
     public void AKillIsShownOnceAndOnlyToWhomItIsMeantFor()
     {

@@ -1,0 +1,85 @@
+using System.Numerics;
+using Pelmora.Engine;
+using Pelmora.Engine.Ui;
+
+namespace Pelmora.Game;
+
+/// A name above a head, for players and spectators alike. It follows its figure at once and makes room for other names softly.
+sealed class Nameplate
+{
+    /// More letters than these are written smaller, so that first and last name fit.
+    const int LongName = 9;
+
+    /// How soon a name has made room for another.
+    const float Pace = 14;
+
+    public static readonly Vector3 AboveHead = new(0, 1.1f, 0);
+
+    /// How far it stands from its own place to make room, none while it is not seen.
+    float? moved;
+
+    public Nameplate(Element layer)
+    {
+        Label = PelmoraUI.Text("", "world-label player-nameplate", layer);
+        (Label.Style.Position, Label.Style.Width) = (Position.Absolute, NameplateLayoutRules.Width);
+    }
+
+    public Label Label { get; }
+
+    public string Text
+    {
+        set
+        {
+            Label.Text = Label.Tooltip = value;
+            Label.Classes.Set("long", value.Length > LongName);
+        }
+    }
+
+    public void Hide()
+    {
+        PelmoraUI.Show(Label, false);
+        moved = null;
+    }
+
+    void Stand(float left, float top, float own)
+    {
+        var (aim, before, share) = (top - own, moved ?? top - own, 1 - MathF.Exp(-Pace * (float)App.Current.Clock.Delta));
+        moved = PelmoraUI.ReducedMotion || Math.Abs(aim - before) < 0.5f ? aim : before + (aim - before) * share;
+        (Label.Style.Left, Label.Style.Top) = (left, own + moved.Value);
+        PelmoraUI.Show(Label, true);
+    }
+
+    /// All names of one frame, so that none covers another.
+    public sealed class Layout
+    {
+        readonly NameplateLayoutRules.Entry[] entries = new NameplateLayoutRules.Entry[NameplateLayoutRules.Capacity];
+        readonly (Nameplate Plate, float Top)[] plates = new (Nameplate, float)[NameplateLayoutRules.Capacity];
+        int count;
+
+        /// The smaller order chooses its place first.
+        public void Add(Nameplate plate, ulong order, float left, float top)
+        {
+            if (count == entries.Length)
+            {
+                plate.Hide();
+                return;
+            }
+            plates[count] = (plate, top);
+            entries[count] = new() { Id = order, SourceIndex = count, X = left, Y = top };
+            count++;
+        }
+
+        public void Arrange(Element layer)
+        {
+            NameplateLayoutRules.Arrange(entries, count, layer.ContentRect.Width, layer.ContentRect.Height);
+            foreach (ref readonly var entry in entries.AsSpan(0, count))
+            {
+                var (plate, own) = plates[entry.SourceIndex];
+                if (entry.Placed) plate.Stand(entry.X, entry.Y, own);
+                else plate.Hide();
+            }
+            Array.Clear(plates, 0, count);
+            count = 0;
+        }
+    }
+}
