@@ -37,6 +37,7 @@ public sealed partial class QuarnVillage
     void JourneyFrame(double time, double dt, Keyboard? keys)
     {
         var who = Cast.Acting;
+        if (App.HasGraphics) villageCamera.Size = QuarnFlatVillage.SharpSize((int)villageCamera.PixelHeight, upright: villageCamera.Aspect < 1);
         UpdateView(dt, keys);
         var before = Clock.timeOfDay;
         Clock.AdvanceDay(dt, skip: Pressed(keys, Keys.SkipTime));

@@ -18,12 +18,11 @@ public static class StartScenes
 
     static void Build(Scene scene, bool flat)
     {
-        var app = scene.App;
         var camera = scene.Create("Village camera").Add<Camera>(camera =>
         {
             camera.IsMain = true;
             camera.Orthographic = true;
-            camera.Size = app.HasGraphics ? QuarnFlatVillage.SharpSize(app.Window.Height) : QuarnFlatVillage.UsualZoom;
+            camera.Size = QuarnFlatVillage.UsualZoom;
             camera.Background = new Color32(47, 61, 60);
         });
         var village = scene.Create("Village");

@@ -6,6 +6,8 @@ public sealed class JourneyScreen(QuarnVillage village)
     static readonly TextStyle journeyText = new(12) { Color = new Color32(228, 218, 192) }, torchPrompt = new(16, Centered: true) { Color = new Color32(228, 218, 192) };
     static readonly Color Board = new Color32(31, 32, 37, 219), Edge = new Color32(139, 134, 106), Full = new Color32(173, 207, 178), Empty = new Color32(100, 98, 89);
 
+    const float PlaqueHeight = 22;
+
     /// A rune: a staff with twigs, from its place in the row.
     static readonly Rect[] Rune = [new(-2, 16, 1, 10), new(-3, 18, 1, 2), new(-4, 17, 1, 2), new(-1, 20, 1, 2), new(0, 19, 1, 2)];
 
@@ -16,9 +18,10 @@ public sealed class JourneyScreen(QuarnVillage village)
     public void DrawJourney(GuiPainter painter)
     {
         var (width, height) = (village.App.Window.Width, village.App.Window.Height);
+        var torch = village.Fires.nearestTorch;
         using (painter.Keep())
         {
-            var scale = Math.Clamp(height / 540f, 0.8f, 2.4f);
+            var scale = Math.Clamp(Math.Min(height / 540f, width / 280f), 0.8f, 2.4f);
             painter.Transform = Matrix3x2.CreateScale(scale);
             var who = village.Cast.Acting;
             if (who.carriesWolfMark) DrawMark(painter, who);
@@ -26,10 +29,12 @@ public sealed class JourneyScreen(QuarnVillage village)
             if (News(who) is { } line)
             {
                 var room = painter.Measure(line, journeyText).X + 20;
-                Plaque(painter, (width / scale - room) / 2, height / scale - 57, room, line);
+                // In a low window the plaque would reach down to that of a torch.
+                var top = Math.Min(height / scale - 57, torch is null ? float.MaxValue : (height - 60) / scale - PlaqueHeight);
+                Plaque(painter, (width / scale - room) / 2, top, room, line);
             }
         }
-        if (village.Fires.nearestTorch is not { } torch) return;
+        if (torch is null) return;
         var box = new Rect((width - 194) / 2f, height - 54, 194, 32);
         Wash(painter, box, Board);
         painter.Text(torch.lit ? "F   Потушить факел" : "F   Зажечь факел", box, torchPrompt);
@@ -56,13 +61,14 @@ public sealed class JourneyScreen(QuarnVillage village)
     string? News(Traveller who) =>
         village.Messages.Shown is { } message ? message
         : who is { carriesWolfMark: true, wolfForm: false, runeCount: < TravellerSteps.MostRunes } && village.Altars.nearbyStone >= 0 ? "E   Взять руну"
+        : who.feet == village.StartAt ? "WASD   Шагать"
         : null;
 
     static void Plaque(GuiPainter painter, float x, float y, float width, string caption)
     {
-        Wash(painter, new(x, y, width, 22), Board);
-        Wash(painter, new(x, y, 2, 22), Edge);
-        painter.Text(caption, new(x + 8, y, width - 10, 22), journeyText);
+        Wash(painter, new(x, y, width, PlaqueHeight), Board);
+        Wash(painter, new(x, y, 2, PlaqueHeight), Edge);
+        painter.Text(caption, new(x + 8, y, width - 10, PlaqueHeight), journeyText);
     }
 
     static void Wash(GuiPainter painter, Rect area, Color color)

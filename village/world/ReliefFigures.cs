@@ -9,6 +9,8 @@ public sealed class ReliefFigures : DrawnFigures
     readonly Dictionary<string, Mesh> solids;
     readonly Dictionary<SpriteRenderer, SolidInk> reliefDrawings = [];
     readonly Dictionary<Material, Material> inks = [];
+    readonly Material rimInk;
+    SpriteRenderer? rim;
 
     public ReliefFigures(VillageView view, SceneObject renderedVillage, VillageAssets assets, VillageLibrary library, Layout map) : base(view, renderedVillage, assets, library, map, null)
     {
@@ -18,6 +20,7 @@ public sealed class ReliefFigures : DrawnFigures
         solids = resources.Load<byte[]>(folder + "relief") is { } villageGeometry ? ReliefReader.Read(villageGeometry, map.pixelsPerUnit) : [];
         joinery = resources.Load<Texture>(folder + "joinery");
         reliefShader = resources.Load<Shader>(folder + "Relief") ?? assets.inkShader;
+        rimInk = new(resources.Load<Shader>(folder + "TravellerRim") ?? assets.inkShader);
     }
 
     /// A relief, where it stands, and what its shader is told.
@@ -46,6 +49,14 @@ public sealed class ReliefFigures : DrawnFigures
     {
         base.SetDrawing(renderer, sprite);
         if (reliefDrawings.TryGetValue(renderer, out var ink)) SyncGeometry(renderer, ink);
+    }
+
+    /// Villagers of the traveller's trade look like him: he alone has a light rim.
+    public override void TrackTravellerInk(SpriteRenderer watched, SpriteRenderer? hurt)
+    {
+        base.TrackTravellerInk(watched, hurt);
+        rim ??= watched.Scene.Create("Rim", watched.SceneObject).Add<SpriteRenderer>(it => it.Material = rimInk);
+        (rim.Sprite, rim.FlipX, rim.Order, rim.Enabled) = (watched.Sprite, watched.FlipX, watched.Order, watched.Enabled);
     }
 
     public override void TurnGeometry()
