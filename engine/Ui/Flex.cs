@@ -110,7 +110,11 @@ static class Flex
             var line = single ? height : LineHeight(e, from, to, height);
             var (free, count) = (width, 0);
             for (var i = from; i < to; i++)
-                if (Flows(e.Children[i])) (free, count) = (free - e.Children[i].Box.Main - Margins(e.Children[i]) - (count > 0 ? s.ColumnGap : 0), count + 1);
+            {
+                if (!Flows(e.Children[i])) continue;
+                free -= e.Children[i].Box.Main + Margins(e.Children[i]);
+                if (count++ > 0) free -= s.ColumnGap;
+            }
             var (x, between) = Spread(s.JustifyContent, free, count);
             x += left;
             for (var i = from; i < to; i++)
