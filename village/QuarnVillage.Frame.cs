@@ -97,6 +97,7 @@ public sealed partial class QuarnVillage
 
         UpdateView(dt, keys);
         Bats.AdvanceBatFlights(time);
+        Jobs.SpoilDelivery(who.localResident);
         Wishes.Poll(own);
 
         var before = Clock.timeOfDay;

@@ -81,9 +81,11 @@ public sealed class OrderTests : IDisposable
         var card = jobs.LocalVillageJob!;
         (card.offer, card.stage) = (0, 2);
         card.readyAt = village.Clock.Now + 5;
-        Assert.Equal(2, jobs.LocalVillageJob!.stage);
+        jobs.SpoilDelivery(Who.localResident);
         village.Clock.Now += 6;
-        Assert.Equal((1, 0.0), (jobs.LocalVillageJob!.stage, card.readyAt));
+        Assert.Equal(2, jobs.LocalVillageJob!.stage);
+        jobs.SpoilDelivery(Who.localResident);
+        Assert.Equal((1, 0.0), (card.stage, card.readyAt));
         Assert.Equal("Срок доставки истёк. Вернись за новой пробой.", village.Messages.runeMessage);
 
         (card.stage, card.completedToday) = (0, 2);

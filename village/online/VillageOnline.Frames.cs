@@ -51,6 +51,7 @@ public sealed partial class VillageOnline
         foreach (var person in seats.netSeats.Values)
         {
             if (village.Cast.TravellerOf(person) is not { } who) continue;
+            village.Jobs.SpoilDelivery(person);
             var change = village.Library[Professions[who.profession]].Clip("Transform").length;
             who.morph = VillageView.Towards(who.morph, who.wolfForm ? 1 : 0, (float)(dt / change));
             if (who.action is not null && time - who.actionStart >= who.action.length) who.action = null;

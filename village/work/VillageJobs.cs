@@ -91,7 +91,7 @@ public sealed class VillageJobs
         if (payload[0] == card.trade && payload[1] == card.offer && payload[2] == card.stage && payload[3] != 0 == card.readyAt > 0) StepVillageJob(card);
     }
 
-    /// Somebody's card for a trade. A delivery that has spoiled sends its carrier back.
+    /// Somebody's card for a trade, made when it is first asked for.
     public JobCard? EnsureVillageJob(Resident? person, int trade)
     {
         if (person is null || trade < 0 || trade >= VillageJobBook.Length) return null;
@@ -107,8 +107,13 @@ public sealed class VillageJobs
             card.readyAt = 0;
             SelectFirstVillageOrder(card);
         }
-        if (card.stage > 0 && Now > card.readyAt && StopFor(card).work == JobWork.Fresh && village.Council.councilPhase == CouncilPhase.None) Spoil(person, card);
         return card;
+    }
+
+    /// A delivery that has taken too long sends its carrier back.
+    public void SpoilDelivery(Resident person)
+    {
+        if (jobCards.TryGetValue(person, out var card) && StopFor(card).work == JobWork.Fresh && Now > card.readyAt) Spoil(person, card);
     }
 
     void Spoil(Resident person, JobCard card)
