@@ -3,6 +3,9 @@ namespace Pelmora.Village;
 /// The times that all rules share, constant within a frame. Level time restarts at 0 with every load of the scene.
 public sealed class VillageClock
 {
+    /// Where a council leaves the day: from then on the monster is about.
+    public const double HuntStarts = 0.82;
+
     static readonly double[] Marks = [0.25, 0.5, 0.755, 0.94];
 
     /// Seconds since the village was loaded.

@@ -7,7 +7,7 @@ public enum CouncilPhase { None, Ringing, Discussion, Voting, Verdict, PatrolRin
 /// The village's council at the fire: who sits there, how far it has come, and what it decides.
 public sealed partial class Council(QuarnVillage village)
 {
-    const double BellOpens = 0.62, BellCloses = 0.75, BellCooldown = 90, HuntStarts = 0.82, SpeechSeconds = 5, SpeechRest = 1.6;
+    const double BellOpens = 0.62, BellCloses = 0.75, BellCooldown = 90, SpeechSeconds = 5, SpeechRest = 1.6;
     const double RingSeconds = 3, TalkSeconds = 23, TalkingSeconds = 19, VoteSeconds = 18, VerdictSeconds = 6;
     const float BellReach = 32;
 
@@ -171,7 +171,7 @@ public sealed partial class Council(QuarnVillage village)
     {
         if (village.Cast.TravellerOf(councilCaller) is { } caller) caller.action = null;
         councilSpeaker = 0;
-        village.Clock.timeOfDay = HuntStarts;
+        village.Clock.timeOfDay = VillageClock.HuntStarts;
         Enter(CouncilPhase.Discussion);
         village.Clearing.BeginCouncilClearing([.. CouncilSeats.Select(seat => seat.person)]);
     }
@@ -255,7 +255,7 @@ public sealed partial class Council(QuarnVillage village)
     void CloseCouncil()
     {
         EndGathering();
-        village.Clock.timeOfDay = HuntStarts;
+        village.Clock.timeOfDay = VillageClock.HuntStarts;
         if (CouncilCondemned is not { person: var exile } seat)
         {
             village.Messages.TellRunes("Никого не изгнали · начинается охота");

@@ -8,7 +8,7 @@ public sealed class CouncilClearing
     const int CouncilBearings = 128, FlameFrames = 12, LeverStages = 6;
     const double WalkSeconds = 1.65, WorkEnds = 2.3;
 
-    static readonly Vector2 leverSide = new(11, 16), lever = new(11, 5);
+    public static readonly Vector2 leverSide = new(11, 16), lever = new(11, 5);
 
     readonly QuarnVillage village;
     readonly CouncilSheet ringSheet, fireSheet, deckSheet, postSheet, beamSheet, leverSheet, memorySheet;

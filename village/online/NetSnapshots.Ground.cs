@@ -126,11 +126,7 @@ public sealed partial class NetSnapshots
         var (figures, effects) = (village.Figures, village.Effects);
         village.Satchels.PoseLooseItems(time);
         foreach (var snare in effects.watchSnares) figures.PoseFigure(snare.ink, snare.at, bias: -2);
-        foreach (var circle in effects.dustCircles)
-        {
-            figures.PoseFigure(circle.ink, circle.at, bias: -3);
-            circle.ink.Color = Color.White.WithAlpha(0.78f * (1 - VillageView.Ramp(0, 1, (float)((time - circle.sown - 18) / 10))));
-        }
+        foreach (var circle in effects.dustCircles) effects.ShowFlour(circle, time);
         foreach (var bolt in effects.watchBolts) effects.PoseFlyingBolt(bolt, (float)((time - bolt.fired) / bolt.duration));
         foreach (var print in effects.Tracks.hearthPrints) effects.Tracks.ShowPrint(print, time - print.born, visible: true);
     }

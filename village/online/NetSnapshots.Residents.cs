@@ -5,7 +5,6 @@ namespace Pelmora.Village;
 public sealed partial class NetSnapshots
 {
     const int Wounded = 1, Lost = 2, Exiled = 4, Observable = 8, Vampire = 16, Bleeding = 32;
-    const double BatFlightSeconds = 1.8;
 
     void WriteResidents(NetWriter writer, Resident recipient, Vector2? viewpoint, double now)
     {
@@ -129,7 +128,7 @@ public sealed partial class NetSnapshots
         if (reader.Bool())
         {
             owner.flightStarted = now - reader.Float();
-            owner.flightUntil = owner.flightStarted + BatFlightSeconds;
+            owner.flightUntil = owner.flightStarted + BatFlights.BatFlightSeconds;
             landed = reader.Bool();
             if (landed && !owner.flightArrived)
             {

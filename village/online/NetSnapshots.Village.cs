@@ -18,14 +18,19 @@ public sealed partial class NetSnapshots
         if (council.councilPhase != CouncilPhase.None)
             foreach (var seat in council.CouncilSeats)
             {
-                // What others chose stays secret; of a verdict only who kept his stone.
-                var ballot = seat.person == recipient || seat.ballot == CouncilRules.Uncast ? seat.ballot : verdict && seat.ballot == CouncilRules.Abstain ? -1 : 0;
                 writer.Byte((byte)seats.NetResidentId(seat.person)).Byte((byte)seat.trade).Byte((byte)seat.likeness).Text(seat.name);
-                writer.Byte((byte)(sbyte)ballot).Byte((byte)(verdict ? seat.votes : 0)).Text(seat.spoken ?? "").Float(NetLeft(seat.speechUntil, now));
+                writer.Byte((byte)(sbyte)BallotFor(recipient, seat, verdict)).Byte((byte)(verdict ? seat.votes : 0)).Text(seat.spoken ?? "").Float(NetLeft(seat.speechUntil, now));
             }
         writer.Byte((byte)clearing.councilBays.Count);
         foreach (var bay in clearing.councilBays)
             writer.Byte((byte)seats.NetResidentId(bay.exile)).Byte((byte)bay.job).UInt32((uint)bay.day).Bool(bay.bones).Float((float)(now - bay.started));
+    }
+
+    /// What others choose stays secret. Of a verdict one learns who has kept his stone.
+    static int BallotFor(Resident recipient, CouncilSeat seat, bool verdict)
+    {
+        if (seat.person == recipient || seat.ballot == CouncilRules.Uncast) return seat.ballot;
+        return verdict && seat.ballot == CouncilRules.Abstain ? CouncilRules.Abstain : 0;
     }
 
     void NetReadCouncil(ref StateReader reader, double now)
@@ -77,7 +82,7 @@ public sealed partial class NetSnapshots
             if (village.Council.councilPhase == CouncilPhase.Verdict && exile is not null && exile == condemned && bay.exile is null)
             {
                 (clearing.enactedBay, clearing.leverHobrin) = (bay, lever);
-                if (lever is not null) clearing.PlanCouncilApproach(clearing.CouncilSeatPosition(lever), bay.at + new Vector2(11, 16));
+                if (lever is not null) clearing.PlanCouncilApproach(clearing.CouncilSeatPosition(lever), bay.at + CouncilClearing.leverSide);
             }
             (bay.exile, bay.job, bay.day, bay.bones, bay.started) = (exile, Math.Min((int)job, 5), day, bones, started);
         }
@@ -92,7 +97,7 @@ public sealed partial class NetSnapshots
         {
             var animal = fauna[row];
             writer.UInt32((uint)animal.networkId).Byte((byte)animal.drawingKind).Vector2(animal.at).Float(animal.lift).Byte(Share(animal.fade)).Bool(animal.ink.FlipX);
-            writer.Byte((byte)(animal.currentPose == animal.travel ? 1 : animal.currentPose == animal.hop ? 2 : animal.currentPose == animal.gather ? 3 : 0)).Float((float)animal.poseTime);
+            writer.Byte((byte)animal.PoseNumber).Float((float)animal.poseTime);
         }
     }
 

@@ -156,10 +156,15 @@ public sealed class GroundEffects(QuarnVillage village)
             circle.touched.Add(person);
             PlaceMark(person, circle.sower, QuarnItem.Flour, now, FlourMark);
         }
-        if (village.netHeadlessWorld) return true;
+        if (!village.netHeadlessWorld) ShowFlour(circle, now);
+        return true;
+    }
+
+    /// It lies there for a while before the wind takes it.
+    public void ShowFlour(DustCircle circle, double now)
+    {
         Figures.PoseFigure(circle.ink, circle.at, bias: -3);
         circle.ink.Color = Color.White.WithAlpha(0.78f * (1 - VillageView.Ramp(0, 1, (float)((now - circle.sown - 18) / 10))));
-        return true;
     }
 
     /// It hits whoever it was meant for, if he has not moved far and nothing came between.

@@ -7,7 +7,7 @@ public sealed class NightPatrols(QuarnVillage village)
     public const double PatrolBriefingSeconds = 8, PatrolWindup = 1.2, PatrolShotDuration = 0.23, PatrolReloadSeconds = 3.8;
     public const int Capacity = 12;
 
-    const double PatrolDusk = 0.73, LatestDraw = 0.824, PatrolNightChance = 0.24, HuntStarts = 0.82, PatrolReleaseGrace = 8, PatrolChaseSeconds = 2.8;
+    const double PatrolDusk = 0.73, LatestDraw = 0.824, PatrolNightChance = 0.24, PatrolReleaseGrace = 8, PatrolChaseSeconds = 2.8;
     const float PatrolSightRange = 100, PatrolSightCos = 0.6691306f, PatrolWalkSpeed = 34, PatrolChaseSpeed = 48, PatrolSafeRadius = 150;
     const float PatrolPairGap = 24, PairReach = 33, PatrolSpawnGap = 105, SightStep = 4;
 
@@ -62,7 +62,7 @@ public sealed class NightPatrols(QuarnVillage village)
     {
         village.Belfry.RestorePatrolRinger();
         Council.Enter(CouncilPhase.PatrolBriefing);
-        village.Clock.timeOfDay = HuntStarts;
+        village.Clock.timeOfDay = VillageClock.HuntStarts;
         patrolGuests.Clear();
         foreach (var seat in Council.CouncilSeats) patrolGuests.Add(seat.person);
         village.Clearing.BeginCouncilClearing(patrolGuests);

@@ -13,6 +13,14 @@ public sealed class Animal(Species species, int networkId, int drawingKind, Moti
     public readonly SpriteRenderer ink = ink;
     public Motion? hop, gather;
     public Motion currentPose = idle;
+
+    /// The pose on the wire.
+    public int PoseNumber
+    {
+        get => currentPose == travel ? 1 : currentPose == hop ? 2 : currentPose == gather ? 3 : 0;
+        set => currentPose = value switch { 1 => travel, 2 => hop, 3 => gather, _ => null } ?? idle;
+    }
+
     public double poseTime, crouchTime, depart, decide, fright;
 
     public Vector2 at = at, home = at, destination = at;

@@ -45,7 +45,11 @@ public sealed partial class Wildlife
         Resident? nearest = null;
         var closest = float.PositiveInfinity;
         foreach (var peer in village.Online.Peers)
-            if (village.Online.ResidentOf(peer) is { } person && Vector2.DistanceSquared(person.at, point) is var distance && distance < closest) (nearest, closest) = (person, distance);
+        {
+            if (village.Online.ResidentOf(peer) is not { } person) continue;
+            var distance = Vector2.DistanceSquared(person.at, point);
+            if (distance < closest) (nearest, closest) = (person, distance);
+        }
         return nearest;
     }
 
@@ -64,8 +68,7 @@ public sealed partial class Wildlife
         if (!netAnimals.TryGetValue(id, out var known)) netAnimals[id] = known = new(Make(kind, id, at));
         var animal = known.Animal;
         (known.From, known.To, known.Stamp, known.Seen) = (animal.at, at, now, seen);
-        (animal.lift, animal.fade, animal.ink.FlipX, animal.poseTime) = (lift, fade, flip, poseTime);
-        animal.currentPose = pose switch { 1 => animal.travel, 2 => animal.hop, 3 => animal.gather, _ => null } ?? animal.idle;
+        (animal.lift, animal.fade, animal.ink.FlipX, animal.PoseNumber, animal.poseTime) = (lift, fade, flip, pose, poseTime);
     }
 
     /// What the state doesn't list any more is gone.

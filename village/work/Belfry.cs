@@ -3,7 +3,7 @@ namespace Pelmora.Village;
 /// The bell over the village: it calls to the fire, answers the ringer's work at his bench, and then points to whoever needs help.
 public sealed class Belfry
 {
-    const double RingsFor = 40;
+    public const double RingsFor = 40;
 
     static readonly float[] ropes = [220, 277.18f, 329.63f];
 

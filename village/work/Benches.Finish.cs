@@ -65,7 +65,7 @@ public sealed partial class Benches
 
     string RingBelfry(Worksite site)
     {
-        village.Belfry.bellUntil = craftTime + 40;
+        village.Belfry.bellUntil = craftTime + Belfry.RingsFor;
         foreach (var animal in village.Wildlife.fauna)
             if (Vector2.DistanceSquared(animal.at, site.door) <= BellFrightens * BellFrightens) animal.depart = craftTime;
         village.Satchels.AwardItem(QuarnItem.WispSalt, 1);
