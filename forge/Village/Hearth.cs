@@ -39,9 +39,9 @@ sealed class Hearth : Product
             ("Compass", Plain(Fittings.Compass())), ("Dial", Plain(Fittings.Dial())), ("Belt", Plain(Fittings.Belt())), ("Pocket", Plain(Fittings.Pocket())),
             ("Seal", Plain(Fittings.Seal())), ("Focus", Plain(Fittings.Focus())),
         };
-        for (var i = 0; i < People.Trades.Length; i++) parts.Add(($"Face{i}", Plain(Fittings.Face(People.Trades[i]))));
-        parts.Add(("Face6", Plain(Fittings.BeastFace())));
-        parts.Add(("Face7", Plain(Fittings.Face(People.Vampire))));
+        for (var i = 0; i < People.Trades.Length; i++) parts.Add((VillageTables.FaceFittings[i], Plain(Fittings.Face(People.Trades[i]))));
+        parts.Add((VillageTables.FaceFittings[^1], Plain(Fittings.BeastFace())));
+        parts.Add((VillageTables.VampireFace, Plain(Fittings.Face(People.Vampire))));
         parts.AddRange(Signs.Concat(ItemFacts.All.Select(item => item.Picture)).Select(name => (name, Square(name))));
 
         var sheet = new Raster(256, 256);

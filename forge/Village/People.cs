@@ -6,7 +6,8 @@ enum Stance { Idle, Walk, Work, Warm, Cold, Rescue, Aim, Fire, Reload }
 
 /// What distinguishes a trade; everything else is one figure.
 /// <param name="Dyes">Letters for cloth (dark, mid, light), apron or hem (dark, mid, light), trousers and boots (dark, light).</param>
-sealed record Trade(string Name, string Trunk, string Tool, string Dyes);
+/// <param name="Room">Behind its bench; who is only met has none.</param>
+sealed record Trade(string Name, string Trunk, string Tool, string Dyes, Func<Cel>? Room = null);
 
 /// One moment of a movement. Hands are measured from the foot point; the first one is the near or left hand.
 /// <param name="Sink">Pixels the trunk goes down.</param>
@@ -26,15 +27,19 @@ static class People
         Engineer = new("Engineer", "Apron", "Axe", "tlhsSabtkb"),
         Vampire = new("Vampire", "Robe", "Bell", "kkKxrrKKkk");
 
-    public static readonly Trade[] Trades =
+    static readonly Trade[] Played =
     [
-        new("Lamplighter", "Coat", "Pole", "kiIhhybtkb"),
-        new("Baker", "Apron", "Peel", "xrcapwbtKb"),
-        new("Herbalist", "Dress", "Herbs", "PFfmjpKbKb"),
-        new("Miller", "Apron", "Sack", "SapsSalths"),
-        new("BellKeeper", "Robe", "Bell", "kKsyhhKbkK"),
-        new("Carpenter", "Apron", "Axe", "iIHbtlKsha"),
+        new("Lamplighter", "Coat", "Pole", "kiIhhybtkb", BenchRooms.OilYard),
+        new("Baker", "Apron", "Peel", "xrcapwbtKb", BenchRooms.Bakehouse),
+        new("Herbalist", "Dress", "Herbs", "PFfmjpKbKb", BenchRooms.HerbHouse),
+        new("Miller", "Apron", "Sack", "SapsSalths", BenchRooms.Mill),
+        new("BellKeeper", "Robe", "Bell", "kKsyhhKbkK", BenchRooms.Belfry),
+        new("Carpenter", "Apron", "Axe", "iIHbtlKsha", BenchRooms.Carpentry),
     ];
+
+    /// In the game's order.
+    public static readonly Trade[] Trades = [.. Pelmora.Village.Trade.All.Select(trade => Array.Find(Played, look => look.Name == trade.Drawing)
+        ?? throw new InvalidOperationException($"Nobody knows what a {trade.Drawing} wears: write it into People.Played."))];
 
     static readonly Dictionary<(Stance, bool Side), Posture[]> Poses = new()
     {

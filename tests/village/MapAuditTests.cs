@@ -8,7 +8,7 @@ public sealed class MapAuditTests : IDisposable
     const float Reach = 110;
     static readonly Vector2 start = new(894, 714);
     static readonly Vector2[] counters = [new(548, 369), new(1021, 626)];
-    static readonly string[] trades = Professions[..6];
+    static readonly string[] trades = Professions[..^1];
 
     readonly App app = new(new() { Arguments = ["--batch", "--no-graphics"], Output = TextWriter.Null });
     readonly Layout map;

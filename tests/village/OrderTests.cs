@@ -42,7 +42,7 @@ public sealed class OrderTests : IDisposable
     public void Every_order_can_be_carried_out()
     {
         var (jobs, owner, problems) = (village.Jobs, village.Satchels.Owner(Who.localResident), new List<string>());
-        for (var trade = 0; trade < 6; trade++)
+        for (var trade = 0; trade < TradeNames.Length; trade++)
             for (var offer = 0; offer < 8; offer++)
             {
                 Who.profession = trade;

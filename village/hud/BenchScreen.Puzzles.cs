@@ -6,7 +6,7 @@ public sealed partial class BenchScreen
     static readonly Color resting = new(0.78f, 0.75f, 0.69f), struck = new(1, 0.99f, 0.82f), hanging = new(0.76f, 0.73f, 0.72f);
     static readonly string[] ropeKeys = ["A", "S", "D"], ropeNumbers = ["1", "2", "3"];
 
-    void DrawOilMeasure()
+    public void DrawOilMeasure()
     {
         WorkInk(0, 42, -2, 2);
         kit.Bar(74, 37, 41, 2, HudMuted);
@@ -33,7 +33,7 @@ public sealed partial class BenchScreen
     }
 
     /// The pattern on the left, and what has been cut of it on the right.
-    void DrawLoaves()
+    public void DrawLoaves()
     {
         WorkInk(14, 41, 3, 3);
         WorkInk(1, 244, 3, 3);
@@ -58,7 +58,7 @@ public sealed partial class BenchScreen
         Vector2 Dot(int cell) => new(left + 13 * (cell % 3), 35 + 13 * (cell / 3));
     }
 
-    void DrawApothecary()
+    public void DrawApothecary()
     {
         var (wanted, mixed) = (0, 0);
         for (var i = 0; i < 3; i++)
@@ -86,7 +86,7 @@ public sealed partial class BenchScreen
         WorkBar(333, 95, 48, (float)mixed / wanted, HudJade);
     }
 
-    void DrawSluice()
+    public void DrawSluice()
     {
         const int Left = 129, Width = 247;
         WorkInk(5, 13, 8, 3);
@@ -114,7 +114,7 @@ public sealed partial class BenchScreen
         }
     }
 
-    void DrawBellRopes()
+    public void DrawBellRopes()
     {
         var (listening, note) = (BenchPuzzles.Listening(Work), BenchPuzzles.ListeningNote(Work));
         for (var i = 0; i < 3; i++)
@@ -138,7 +138,7 @@ public sealed partial class BenchScreen
     }
 
     /// The comb fits where every tenon is as long as the mortise below it is deep.
-    void DrawTenons()
+    public void DrawTenons()
     {
         WorkInk(7, 33, 9, 2);
         WorkInk(13, 52, 52);

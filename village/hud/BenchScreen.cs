@@ -8,18 +8,6 @@ public sealed partial class BenchScreen(QuarnVillage village, HudKit kit)
     const int BoardWidth = 466, BoardHeight = 198, SheetHeight = 35, ToolSize = 32;
     static readonly Rect room = new(0, 0, 440, 112);
 
-    static readonly (string Key, string Action)[][] legend =
-    [
-        [("Пробел", "держать кран")],
-        [("WASD", "надрез"), ("Backspace", "назад")],
-        [("A D", "сбор"), ("Пробел", "в ступку"), ("Backspace", "убрать")],
-        [("A D", "затвор")],
-        [("A S D", "звон"), ("Пробел", "послушать")],
-        [("A D", "сдвиг"), ("Пробел", "посадить"), ("Q E", "заказ")],
-    ];
-
-    static readonly QuarnItem[] yields = [QuarnItem.Oil, QuarnItem.Bread, QuarnItem.Bandage, QuarnItem.Flour, QuarnItem.WispSalt, QuarnItem.Snare];
-
     Texture? workInstruments, workbenches;
 
     WorkProgress Work => village.Benches.work;
@@ -58,7 +46,7 @@ public sealed partial class BenchScreen(QuarnVillage village, HudKit kit)
         var (x, y, scale) = Board(w, h);
         using var board = kit.Into(x, y, scale);
         kit.HudPanel(new(0, 0, BoardWidth, BoardTall));
-        WorkInk(ToolCells[bench.trade], 12, 6);
+        WorkInk(Trade.All[bench.trade].Tool, 12, 6);
         kit.HudText(49, 16, WorkTitles[bench.trade], HudPaper);
         DrawYield(bench.trade);
         DrawButton(WorkHelpButton, "?");
@@ -66,29 +54,21 @@ public sealed partial class BenchScreen(QuarnVillage village, HudKit kit)
         using (kit.Into(13, 43, 1, room)) DrawRoom(bench.trade);
         if (Touch)
         {
-            kit.HudText(17, 167, Work.workHelp ? WorkBenefit(bench) : Instructions[bench.trade], HudPaper);
+            kit.HudText(17, 167, Work.workHelp ? WorkBenefit(bench) : Trade.All[bench.trade].Instruction, HudPaper);
             return;
         }
         var left = 17f;
-        foreach (var (key, action) in legend[bench.trade]) left = KeyAction(left, key, action);
+        foreach (var (key, action) in Trade.All[bench.trade].Legend) left = KeyAction(left, key, action);
         if (!Work.workHelp) return;
         kit.Bar(14, 190, 438, 1, WorkPlank);
-        kit.HudText(16, 194, Instructions[bench.trade], HudPaper);
+        kit.HudText(16, 194, Trade.All[bench.trade].Instruction, HudPaper);
         kit.HudText(16, 212, WorkBenefit(bench), HudMuted);
     }
 
     void DrawRoom(int trade)
     {
         kit.DrawCut(workbenches!, room with { Y = room.Height * trade }, room, Color.White);
-        switch (trade)
-        {
-            case 0: DrawOilMeasure(); break;
-            case 1: DrawLoaves(); break;
-            case 2: DrawApothecary(); break;
-            case 3: DrawSluice(); break;
-            case 4: DrawBellRopes(); break;
-            default: DrawTenons(); break;
-        }
+        Trade.All[trade].Draw(this);
         if (string.IsNullOrEmpty(Work.workHint)) return;
         var width = kit.HudMeasure(Work.workHint) + 12;
         kit.Bar(435 - width, 94, width, 15, HudInk);
@@ -108,24 +88,12 @@ public sealed partial class BenchScreen(QuarnVillage village, HudKit kit)
 
     void DrawYield(int trade)
     {
-        var bow = trade == 5 && Work.timberBow;
-        kit.HudIcon(322, 11, bow ? QuarnItem.Crossbow : yields[trade]);
-        if (trade == 2) kit.HudIcon(347, 11, QuarnItem.WispSalt);
-        else if (bow) kit.HudIcon(347, 11, QuarnItem.Bolt);
+        var (first, second) = Trade.All[trade].Yield(Work);
+        kit.HudIcon(322, 11, first);
+        kit.HudIcon(347, 11, second);
     }
 
-    /// What the village gets from a piece.
-    string WorkBenefit(Worksite bench) => bench.trade switch
-    {
-        0 => "Ближайший потухший дозорный факел получит масло.",
-        1 when bench.flour > 0 || village.Satchels.ItemCount(QuarnItem.Flour) > 0 => "Мука в запасе. Печь даст три каравая.",
-        1 => "Один каравай себе, второй жителю у печи.",
-        2 => "Соль проявит следы. Перевязь поможет раненому.",
-        3 => "Часть помола отправится в деревенскую пекарню.",
-        4 => "Звон на время отметит на компасе раненого или руну.",
-        _ when !village.Benches.bridgeMended => "Первая вязка вернёт настил северному мосту.",
-        _ => Work.timberBow ? "За работу выдадут арбалет с болтами." : "За работу выдадут силки.",
-    };
+    string WorkBenefit(Worksite bench) => Trade.All[bench.trade].Benefit(village, bench);
 
     static Texture WorkshopTexture(string name) =>
         App.Current.Resources.Load<Texture>("QuarnFlat/Hearth/" + name) ?? throw new InvalidOperationException($"The bench cannot be drawn without QuarnFlat/Hearth/{name}.");

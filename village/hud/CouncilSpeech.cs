@@ -182,7 +182,7 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
     {
         const string Sheet = "QuarnFlat/Hearth/CouncilPortraits";
         councilPortraits ??= village.App.Resources.Load<Texture>(Sheet) ?? throw new InvalidOperationException($"The council cannot be drawn without {Sheet}.");
-        kit.DrawCell(councilPortraits, Math.Clamp(seat.trade, 0, 5), Math.Clamp(seat.likeness, 0, 2), 6, 3, area);
+        kit.DrawCell(councilPortraits, Math.Clamp(seat.trade, 0, TradeNames.Length - 1), Math.Clamp(seat.likeness, 0, 2), TradeNames.Length, 3, area);
     }
 
     public static Rect CouncilPortraitAt(float centerX, float top) => new(MathF.Round(centerX - Face / 2), MathF.Round(top), Face, Face);

@@ -48,7 +48,7 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
     {
         if (Cast.TravellerOf(person) is { } who) return who.profession;
         var role = person == Cast.watchHunter && village.Hunter.hunterCivilian is { } civilian ? civilian : person.role;
-        return Math.Clamp(Array.IndexOf(Professions, role.name), 0, 5);
+        return Math.Clamp(Array.IndexOf(Professions, role.name), 0, TradeNames.Length - 1);
     }
 
     public bool NetMorphing(Resident? person) => Cast.TravellerOf(person) is { ChangingShape: true };

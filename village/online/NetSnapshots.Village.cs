@@ -84,7 +84,7 @@ public sealed partial class NetSnapshots
                 (clearing.enactedBay, clearing.leverHobrin) = (bay, lever);
                 if (lever is not null) clearing.PlanCouncilApproach(clearing.CouncilSeatPosition(lever), bay.at + CouncilClearing.leverSide);
             }
-            (bay.exile, bay.job, bay.day, bay.bones, bay.started) = (exile, Math.Min((int)job, 5), day, bones, started);
+            (bay.exile, bay.job, bay.day, bay.bones, bay.started) = (exile, Math.Min((int)job, TradeNames.Length - 1), day, bones, started);
         }
     }
 

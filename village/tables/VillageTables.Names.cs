@@ -29,32 +29,17 @@ public static partial class VillageTables
     /// The digits 1 to 5 as pictures of 3 x 5 pixels: bit 14 is the top left one, row after row.
     public static readonly int[] PocketStamps = [11415, 25255, 25230, 23497, 31118];
 
-    public static readonly string[] FaceFittings = ["Face0", "Face1", "Face2", "Face3", "Face4", "Face5", "Face6"];
-
-    /// Drawings by profession: the six trades, then the beast.
-    public static readonly string[] Professions = ["Lamplighter", "Baker", "Herbalist", "Miller", "BellKeeper", "Carpenter", "Wolf"];
-
-    public static readonly string[] TradeNames = ["Фонарщик", "Пекарь", "Травница", "Мельник", "Звонарь", "Плотник"];
-
-    public static readonly string[][] CouncilNames =
-    [
-        ["Илья", "Фадей", "Тихон"],
-        ["Лука", "Тимофей", "Емельян"],
-        ["Марта", "Дарья", "Алёна"],
-        ["Савва", "Матвей", "Лавр"],
-        ["Прохор", "Фрол", "Мирон"],
-        ["Глеб", "Кузьма", "Данила"],
-    ];
-
-    public static readonly string[] CouncilAlibis =
-    [
-        "У двора ещё осталось масло.",
-        "Печь остыла перед первым звоном.",
-        "Повязки у меня в сумке.",
-        "Вода у мельницы сегодня поднялась.",
-        "На верхней площадке было тихо.",
-        "Я вернулся с переправы к сумеркам.",
-    ];
+    /// Columns of `Trade.All`. The beast's drawing stands behind those of the trades.
+    public static readonly string[] Professions = [.. Trade.All.Select(trade => trade.Drawing), "Wolf"];
+    public static readonly string[] FaceFittings = [.. Professions.Select((_, number) => $"Face{number}")];
+    public static readonly string VampireFace = $"Face{Professions.Length}";
+    public static readonly string[] TradeNames = [.. Trade.All.Select(trade => trade.Name)];
+    public static readonly string[] Workshops = [.. Trade.All.Select(trade => trade.Workshop)];
+    public static readonly string[] TradePlaces = [.. Trade.All.Select(trade => trade.Place)];
+    public static readonly string[] WorkTitles = [.. Trade.All.Select(trade => trade.Work)];
+    public static readonly string[][] CouncilNames = [.. Trade.All.Select(trade => trade.People)];
+    public static readonly string[] CouncilAlibis = [.. Trade.All.Select(trade => trade.Alibi)];
+    public static readonly VillageOrder[][] VillageJobBook = [.. Trade.All.Select(trade => trade.Orders)];
 
     public static readonly string[] ReplyLabels = ["У кварна", "Слышал вой", "Нет улик"];
 

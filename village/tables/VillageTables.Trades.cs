@@ -1,28 +1,7 @@
-using Pelmora.Engine.Input;
-
 namespace Pelmora.Village;
 
 public static partial class VillageTables
 {
-    /// Drawings of the layout; each holds the bench of the trade of its index.
-    public static readonly string[] Workshops = ["OilHouse", "Bakehouse", "HerbCottage", "Watermill", "Belfry", "Carpentry"];
-
-    public static readonly string[] TradePlaces = ["Масляный двор", "Пекарня", "Дом травницы", "Водяная мельница", "Звонница", "Плотницкий двор"];
-    public static readonly string[] WorkTitles = ["Мера на фитиль", "Печать на каравае", "Сбор в ступке", "Держать воду", "Перезвон дозора", "Ласточкин хвост"];
-
-    /// Cells of the sheet of instruments.
-    public static readonly int[] ToolCells = [0, 1, 2, 5, 6, 7];
-
-    public static readonly string[] Instructions =
-    [
-        "Придержи кран и отпусти у латунной метки.",
-        "Веди нож от точки по меткам на образце.",
-        "Растолки сбор в пропорциях с бирки.",
-        "Держи затвор в полосе течения, иначе помол убывает.",
-        "Послушай звон и повтори на трёх верёвках.",
-        "Сдвигай гребёнку, пока шипы не войдут в гнёзда.",
-    ];
-
     public static readonly string[] HerbNames = ["Полынь", "Рябина", "Дягиль"];
 
     public static readonly Color WorkPlank = Rgba(109, 77, 62);
@@ -30,17 +9,6 @@ public static partial class VillageTables
     public static readonly Color WorkBronze = Rgba(143, 106, 74);
     public static readonly Color WorkRiver = Rgba(96, 131, 132);
     public static readonly Color WorkCarve = Rgba(65, 49, 52);
-
-    /// The buttons beside each bench where there is no keyboard, from left to right.
-    public static readonly WorkTouch[][] BenchControls =
-    [
-        [new(Key.Space, "Oil", "Лить")],
-        [new(Key.A, "left"), new(Key.W, "up"), new(Key.S, "down"), new(Key.D, "right"), new(Key.Backspace, "undo", "Отмена")],
-        [new(Key.A, "left"), new(Key.D, "right"), new(Key.Space, "WispSalt", "В ступку"), new(Key.Backspace, "undo", "Убрать")],
-        [new(Key.A, "left", "Тянуть"), new(Key.D, "right", "Тянуть")],
-        [new(Key.A, "CouncilBell", "Левый"), new(Key.S, "CouncilBell", "Средний"), new(Key.D, "CouncilBell", "Правый"), new(Key.Space, "listen", "Слушать")],
-        [new(Key.A, "left"), new(Key.D, "right"), new(Key.Space, "Hand", "Вставить"), new(Key.Q, "turnRight", "Заказ")],
-    ];
 
     /// Indexed by `JobPlace`.
     public static readonly (string Name, Vector2 At)[] VillageJobSites =

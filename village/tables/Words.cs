@@ -3,10 +3,7 @@ namespace Pelmora.Village;
 /// Endings that depend on whom or how many a text speaks of.
 public static class Words
 {
-    const int Herbalist = 2;
-
-    /// The herbalists are women.
-    public static bool IsWoman(int trade) => trade == Herbalist;
+    public static bool IsWoman(int trade) => Trade.All.ElementAtOrDefault(trade) is { Women: true };
 
     /// Of a woman "ранен" becomes "ранена".
     public static string Of(int trade, string word) => IsWoman(trade) ? word + "а" : word;

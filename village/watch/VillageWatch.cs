@@ -24,7 +24,7 @@ public sealed class VillageWatch(QuarnVillage village)
     public string MonsterDrawingName => vampireNight ? "Vampire" : "Werewolf";
 
     /// Its portrait among the fittings.
-    public string MonsterFace => vampireNight ? "Face7" : "Face6";
+    public string MonsterFace => vampireNight ? VampireFace : FaceFittings[^1];
 
     public static bool IsMonsterDrawing(Drawing? drawing) => drawing?.name is "Wolf" or "Werewolf" or "Vampire";
 

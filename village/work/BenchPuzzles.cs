@@ -1,7 +1,11 @@
 namespace Pelmora.Village;
 
 /// What a step of work has led to. The last stroke of a peal does both.
-public readonly record struct WorkStep(bool finished, int rope = -1);
+public readonly record struct WorkStep(bool finished, int rope = -1)
+{
+    /// Only the bell's work has ropes.
+    public static implicit operator WorkStep(bool finished) => new(finished);
+}
 
 /// The six puzzles. They know only the bench that they work on.
 public static class BenchPuzzles
@@ -30,39 +34,7 @@ public static class BenchPuzzles
         work.oilMark = (float)(random.NextDouble() * 0.4 + 0.33);
         work.struckAt = -10;
         work.timberBow = site.orders % 2 == 1;
-        switch (site.trade)
-        {
-            case 1:
-                do DrawLoaf(work, random);
-                while (work.cutLength < ShortestCut);
-                break;
-            case 2:
-                for (var i = 0; i < 3; i++) (work.herbWanted[i], work.herbIn[i]) = (random.Next(3) + 1, 0);
-                break;
-            case 3:
-                work.millTick = 0;
-                work.millSeed = (float)(random.NextDouble() * 512);
-                work.millGate = 0.2f;
-                work.millHandle = 0.2f - MillSwayAt(work, 0);
-                break;
-            case 4:
-                work.cutLength = 3 + site.orders % 2;
-                work.pattern[0] = random.Next(3);
-                for (var i = 1; i < work.cutLength; i++) work.pattern[i] = (work.pattern[i - 1] + random.Next(2) + 1) % 3;
-                StartPeal(work);
-                break;
-            case 5:
-                for (var i = 0; i < 4; i++) work.mortise[i] = i + 1;
-                for (var i = 3; i > 0; i--)
-                {
-                    var other = random.Next(i + 1);
-                    (work.mortise[i], work.mortise[other]) = (work.mortise[other], work.mortise[i]);
-                }
-                work.pattern[0] = random.Next(4);
-                work.pattern[1] = (work.pattern[0] + random.Next(3) + 1) % 4;
-                work.choice = (work.pattern[0] + random.Next(3) + 1) % 4;
-                break;
-        }
+        Trade.All[site.trade].Begin?.Invoke(work, random);
     }
 
     /// Works on for `dt` seconds with the keys pressed and held. While the sheet is open nothing happens.
@@ -71,15 +43,7 @@ public static class BenchPuzzles
         if (work.workHelp || work.bench is not { } bench) return new(false);
         work.workAge += dt;
         if (work.workAge >= work.hintUntil) work.workHint = null;
-        return bench.trade switch
-        {
-            0 => new(PourOil(work, dt, held.HasFlag(CraftHeld.Pour))),
-            1 => new(CutLoaf(work, buttons)),
-            2 => new(PoundHerbs(work, buttons)),
-            3 => new(AdvanceSluice(work, Lever(held))),
-            4 => RingRopes(work, buttons),
-            _ => new(FitTenons(work, buttons, random)),
-        };
+        return Trade.All[bench.trade].Step(work, dt, buttons, held, random);
     }
 
     /// A guest's copy of its bench runs ahead of the server's until the next word from there. It never finishes a work.
@@ -88,8 +52,7 @@ public static class BenchPuzzles
         if (work.workHelp || work.bench is not { } bench) return;
         dt = Math.Clamp(dt, 0, 0.1);
         work.workAge += dt;
-        if (bench.trade == 0 && held.HasFlag(CraftHeld.Pour)) Pour(work, dt);
-        else if (bench.trade == 3) AdvanceSluice(work, Lever(held));
+        Trade.All[bench.trade].GoOn?.Invoke(work, dt, held);
     }
 
     /// The note of the peal that sounds now, -1 for none.
@@ -108,20 +71,21 @@ public static class BenchPuzzles
     public static bool MillInBand(WorkProgress work) => Math.Abs(work.millGate - MillStream(work)) <= MillBandHalf;
 
     static int Bit(CraftButtons buttons, CraftButtons one) => (buttons & one) != 0 ? 1 : 0;
-    static int Lever(CraftHeld held) => (held.HasFlag(CraftHeld.Right) ? 1 : 0) - (held.HasFlag(CraftHeld.Left) ? 1 : 0);
 
     static void ShowWorkHint(WorkProgress work, string? message) => (work.workHint, work.hintUntil) = (message, work.workAge + HintSeconds);
 
-    static void Pour(WorkProgress work, double dt) =>
-        work.measure = (float)Math.Clamp(work.measure + (0.06 * Math.Sin(2 * work.workAge) + 0.39) * dt, 0, 1);
+    public static void Pour(WorkProgress work, double dt, CraftHeld held)
+    {
+        if (held.HasFlag(CraftHeld.Pour)) work.measure = (float)Math.Clamp(work.measure + (0.06 * Math.Sin(2 * work.workAge) + 0.39) * dt, 0, 1);
+    }
 
     /// What counts is how full the measure is when the tap is let go.
-    static bool PourOil(WorkProgress work, double dt, bool open)
+    public static bool PourOil(WorkProgress work, double dt, CraftHeld held)
     {
-        if (open)
+        if (held.HasFlag(CraftHeld.Pour))
         {
             work.pouring = true;
-            Pour(work, dt);
+            Pour(work, dt, held);
             return false;
         }
         if (!work.pouring) return false;
@@ -137,8 +101,14 @@ public static class BenchPuzzles
         return false;
     }
 
+    public static void DrawLoaf(WorkProgress work, Random random)
+    {
+        do DrawCut(work, random);
+        while (work.cutLength < ShortestCut);
+    }
+
     /// A way over neighbouring cells that ends after six, or where it can go no further.
-    static void DrawLoaf(WorkProgress work, Random random)
+    static void DrawCut(WorkProgress work, Random random)
     {
         work.pattern[0] = work.cut[0] = random.Next(LoafSide * LoafSide);
         work.cutCount = work.cutLength = 1;
@@ -155,7 +125,7 @@ public static class BenchPuzzles
         }
     }
 
-    static bool CutLoaf(WorkProgress work, CraftButtons buttons)
+    public static bool CutLoaf(WorkProgress work, CraftButtons buttons)
     {
         if (Bit(buttons, CraftButtons.Undo) == 1 && work.cutCount > 1)
         {
@@ -179,8 +149,13 @@ public static class BenchPuzzles
         return work.cutCount == work.cutLength;
     }
 
+    public static void WriteRecipe(WorkProgress work, Random random)
+    {
+        for (var i = 0; i < 3; i++) (work.herbWanted[i], work.herbIn[i]) = (random.Next(3) + 1, 0);
+    }
+
     /// Only a pinch that is added can complete the mixture.
-    static bool PoundHerbs(WorkProgress work, CraftButtons buttons)
+    public static bool PoundHerbs(WorkProgress work, CraftButtons buttons)
     {
         work.choice = (work.choice + Bit(buttons, CraftButtons.Right) - Bit(buttons, CraftButtons.Left) + 3) % 3;
         ref var pinches = ref work.herbIn[work.choice];
@@ -197,9 +172,18 @@ public static class BenchPuzzles
     static float MillSwayAt(WorkProgress work, double t) =>
         (float)(0.072 * Math.Sin(2.05 * t + work.millSeed) + (Noise.At(work.millSeed, (float)(0.82 * t)) - 0.5) * 0.18);
 
-    /// In steps of its own length, whatever the frames are: a server and its guest see the same water.
-    static bool AdvanceSluice(WorkProgress work, int lever)
+    public static void OpenSluice(WorkProgress work, Random random)
     {
+        work.millTick = 0;
+        work.millSeed = (float)(random.NextDouble() * 512);
+        work.millGate = 0.2f;
+        work.millHandle = 0.2f - MillSwayAt(work, 0);
+    }
+
+    /// In steps of its own length, whatever the frames are: a server and its guest see the same water.
+    public static bool AdvanceSluice(WorkProgress work, CraftHeld held)
+    {
+        var lever = (held.HasFlag(CraftHeld.Right) ? 1 : 0) - (held.HasFlag(CraftHeld.Left) ? 1 : 0);
         var until = (int)Math.Floor(work.workAge / MillStep);
         while (work.millTick < until && work.grist < 1)
         {
@@ -213,9 +197,18 @@ public static class BenchPuzzles
         return work.grist >= 1;
     }
 
+    /// Every second one has a note more.
+    public static void ComposePeal(WorkProgress work, Random random)
+    {
+        work.cutLength = 3 + work.bench!.orders % 2;
+        work.pattern[0] = random.Next(3);
+        for (var i = 1; i < work.cutLength; i++) work.pattern[i] = (work.pattern[i - 1] + random.Next(2) + 1) % 3;
+        StartPeal(work);
+    }
+
     static void StartPeal(WorkProgress work) => (work.replayFrom, work.stage, work.sounded) = (work.workAge, 0, -1);
 
-    static WorkStep RingRopes(WorkProgress work, CraftButtons buttons)
+    public static WorkStep RingRopes(WorkProgress work, CraftButtons buttons)
     {
         if (Bit(buttons, CraftButtons.Press) == 1)
         {
@@ -242,7 +235,20 @@ public static class BenchPuzzles
         return new(++work.stage == work.cutLength, rope);
     }
 
-    static bool FitTenons(WorkProgress work, CraftButtons buttons, Random random)
+    public static void CutMortises(WorkProgress work, Random random)
+    {
+        for (var i = 0; i < 4; i++) work.mortise[i] = i + 1;
+        for (var i = 3; i > 0; i--)
+        {
+            var other = random.Next(i + 1);
+            (work.mortise[i], work.mortise[other]) = (work.mortise[other], work.mortise[i]);
+        }
+        work.pattern[0] = random.Next(4);
+        work.pattern[1] = (work.pattern[0] + random.Next(3) + 1) % 4;
+        work.choice = (work.pattern[0] + random.Next(3) + 1) % 4;
+    }
+
+    public static bool FitTenons(WorkProgress work, CraftButtons buttons, Random random)
     {
         if (Bit(buttons, CraftButtons.Turn) == 1) work.timberBow = !work.timberBow;
         work.choice = (work.choice + Bit(buttons, CraftButtons.Right) - Bit(buttons, CraftButtons.Left) + 4) % 4;

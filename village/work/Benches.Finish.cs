@@ -12,22 +12,14 @@ public sealed partial class Benches
         LeaveBench();
         site.orders++;
         site.ready = craftTime + RestSeconds;
-        work.workNotice = site.trade switch
-        {
-            0 => FillTorch(site),
-            1 => BakeBread(site),
-            2 => MixHerbs(site),
-            3 => GrindFlour(site),
-            4 => RingBelfry(site),
-            _ => MendBridge() + MakeTool(),
-        };
+        work.workNotice = Trade.All[site.trade].Finish(this, site);
         work.noticeUntil = craftTime + NoticeSeconds;
         village.Satchels.AwardCoins(Wage);
         village.Watch.RecordWatchCraft();
         FindWorksite(craftTime);
     }
 
-    string FillTorch(Worksite site)
+    public string FillTorch(Worksite site)
     {
         var torch = village.Fires.NearestUnlit(site.door, float.PositiveInfinity);
         if (torch is not null) village.Fires.SetTorchLit(torch, true);
@@ -36,7 +28,7 @@ public sealed partial class Benches
     }
 
     /// The miller's flour gives a second loaf: from the bakery's store, else from the baker's satchel.
-    string BakeBread(Worksite site)
+    public string BakeBread(Worksite site)
     {
         var floury = site.flour > 0;
         if (floury) site.flour--;
@@ -46,7 +38,7 @@ public sealed partial class Benches
         return floury ? "Мука мельника дала лишний каравай." : "Один каравай оставлен у пекарни.";
     }
 
-    string MixHerbs(Worksite site)
+    public string MixHerbs(Worksite site)
     {
         village.Satchels.SpawnItem(QuarnItem.Bandage, 1, site.door);
         village.Satchels.AwardItem(QuarnItem.Bandage, 1);
@@ -54,7 +46,7 @@ public sealed partial class Benches
         return "У дома оставлена перевязь. Соль готова.";
     }
 
-    string GrindFlour(Worksite site)
+    public string GrindFlour(Worksite site)
     {
         var bakery = NearestBakery(site.door, float.PositiveInfinity, hungry: true);
         if (bakery is not null) bakery.flour++;
@@ -63,7 +55,7 @@ public sealed partial class Benches
         return bakery is not null ? "Мука доставлена в пекарню." : "Амбары полны. Мука у мельницы.";
     }
 
-    string RingBelfry(Worksite site)
+    public string RingBelfry(Worksite site)
     {
         village.Belfry.bellUntil = craftTime + Belfry.RingsFor;
         foreach (var animal in village.Wildlife.fauna)
@@ -72,14 +64,14 @@ public sealed partial class Benches
         return "Дозор указывает на раненых и руны.";
     }
 
-    string MendBridge()
+    public string MendBridge()
     {
         if (bridgeMended) return "";
         SetBridge(true);
         return "Мост открыт. ";
     }
 
-    string MakeTool()
+    public string MakeTool()
     {
         village.Satchels.AwardItem(work.timberBow ? QuarnItem.Crossbow : QuarnItem.Snare, 1);
         if (work.timberBow) village.Satchels.AwardItem(QuarnItem.Bolt, 3);
@@ -100,7 +92,7 @@ public sealed partial class Benches
         foreach (var site in worksites)
         {
             var distance = Vector2.DistanceSquared(site.door, about);
-            if (site.trade == 1 && distance < closest && !(hungry && site.flour >= MostFlour)) (nearest, closest) = (site, distance);
+            if (site.trade == Trade.Baker && distance < closest && !(hungry && site.flour >= MostFlour)) (nearest, closest) = (site, distance);
         }
         return nearest;
     }

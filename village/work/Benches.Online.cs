@@ -119,7 +119,7 @@ public sealed partial class Benches
             return;
         }
         if (!netHadBench) (netHadBench, netLastHeld) = (true, 0);
-        if (bench.trade == 4 && !work.workHelp) HearPeal();
+        if (bench.trade == Trade.BellKeeper && !work.workHelp) HearPeal();
         if (village.Online.WorksByItself) return;
         if (away || !village.App.Focused && !village.App.Batch)
         {

@@ -61,7 +61,7 @@ public sealed partial class Benches
     public string? CraftNotice => craftTime < work.noticeUntil ? work.workNotice : null;
 
     /// Where the bell is rung.
-    public Vector2 CouncilBellDoor => worksites.Find(site => site.trade == 4)?.door ?? new(float.NegativeInfinity);
+    public Vector2 CouncilBellDoor => worksites.Find(site => site.trade == Trade.BellKeeper)?.door ?? new(float.NegativeInfinity);
 
     public bool CraftBridgeGap(Vector2 at) =>
         !bridgeMended && bridgePivot is { } pivot && Math.Abs(at.X - pivot.X) < 21 && at.Y >= pivot.Y - 47 && at.Y <= pivot.Y - 6;

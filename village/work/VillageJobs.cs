@@ -5,7 +5,7 @@ namespace Pelmora.Village;
 /// The orders of the job book: who is on which one, and the work at each of its stops.
 public sealed class VillageJobs
 {
-    const int DailyOrderLimit = 2, SearchReach = 110, Offers = 8, Miller = 3;
+    const int DailyOrderLimit = 2, SearchReach = 110, Offers = 8;
     const float VillageJobReach = 24, Crowded = 104, ClearOfRunes = 23, OvenReach = 46;
     const double InspectionSeconds = 1.25, ShortestDelivery = 16, DeliveryPace = 26, DeliverySpare = 10;
 
@@ -153,7 +153,7 @@ public sealed class VillageJobs
     {
         switch (stop.work)
         {
-            case JobWork.Deliver when card.trade == Miller && stop.place is JobPlace.Bakehouse or JobPlace.EastBakehouse:
+            case JobWork.Deliver when card.trade == Trade.Miller && stop.place is JobPlace.Bakehouse or JobPlace.EastBakehouse:
                 village.Benches.StockBakery(JobWaypoint(stop), OvenReach);
                 return true;
             case JobWork.Inspect when card.readyAt <= 0:
