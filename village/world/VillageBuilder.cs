@@ -5,6 +5,10 @@ public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatV
 {
     static readonly string[] OnWater = ["RiverGlints", "RiverFoam", "LanternReflection"];
     static readonly string[] Grass = ["MeadowGrass", "SilverGrass", "Sedge", "Reeds", "Herbs"];
+    static readonly string[] Wood = ["Fir", "BentFir", "Birch", "Oak", "Willow", "Boulder"];
+
+    /// In map pixels, how far the wood goes on beyond the map, and how dark it is there. The ground's shader has the same numbers.
+    const float Beyond = 110, Dimmest = 0.14f;
 
     /// All that the rules know of; a room server needs no more.
     static readonly string[] Ruled = [.. Professions, "OilTorch", "RepairBridge", "Belfry"];
@@ -19,6 +23,31 @@ public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatV
         scenery.Place("River valley", ground, new Vector2(map.width, map.height) / 2, Layers.Ground);
         foreach (var placement in map.objects)
             if (!onlyRuled || Ruled.Contains(placement.asset)) Place(placement);
+        if (flatView is not null && !onlyRuled) GoOnBeyond(ground, map);
+    }
+
+    /// Seen at a slant the picture reaches over the map's corners: there the land goes on as in a mirror, and grows dark.
+    void GoOnBeyond(Sprite ground, Layout map)
+    {
+        var size = new Vector2(map.width, map.height);
+        for (var side = 0; side < 9; side++)
+        {
+            var (column, row) = (side % 3 - 1, side / 3 - 1);
+            if (side == 4) continue;
+            var land = scenery.Place("Land beyond", ground, size / 2 + size * new Vector2(column, row), Layers.Ground, mirrored: column != 0);
+            land.FlipY = row != 0;
+            foreach (var tree in map.objects)
+            {
+                if (!Wood.Contains(tree.asset)) continue;
+                var at = new Vector2(Mirrored(tree.x, column, map.width), Mirrored(tree.y, row, map.height));
+                var away = Vector2.Distance(at, Vector2.Clamp(at, Vector2.Zero, size));
+                if (away > Beyond) continue;
+                var shade = Math.Max(1 - away / Beyond, Dimmest);
+                scenery.Place(tree.asset, library[tree.asset].still, at, (int)at.Y, mirrored: tree.flip != (column != 0)).Color = new(shade, shade, shade);
+            }
+        }
+
+        static float Mirrored(int at, int side, int size) => side == 0 ? at : side < 0 ? -at : 2 * size - at;
     }
 
     void Place(Placement placement)

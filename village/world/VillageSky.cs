@@ -35,6 +35,8 @@ public sealed class VillageSky
         skyMaterial.SetKeyword("QUARN_FLAT_WEATHER", true);
         var air = scene.Create("Night air", figures.renderedVillage);
         air.LocalPosition = view.World(new Vector2(map.width, map.height) / 2);
+        // At a slant the picture reaches over the map's corners.
+        air.LocalScale = new(2, 2, 1);
         weatherVeil = air.Add<SpriteRenderer>(veil =>
         {
             veil.Sprite = assets.ground;
@@ -42,9 +44,9 @@ public sealed class VillageSky
             veil.Material = new(assets.airShader);
             veil.Material.Values.Set("_PixelsPerUnit", map.pixelsPerUnit);
         });
-        // Nobody shall wait for a shader when the first night falls.
+        // Nobody shall wait for a shader when the first night falls, nor when he chooses the next weather while the last one still fades.
         scene.App.Graphics.Expect(weatherVeil.Material!);
-        foreach (var weights in (Vector4[])[Vector4.UnitX, Vector4.UnitY, Vector4.UnitZ, Vector4.UnitW])
+        foreach (var weights in (Vector4[])[Vector4.UnitX, Vector4.UnitY, Vector4.UnitZ, Vector4.UnitW, new(1, 1, 0, 0), new(0, 0, 1, 1)])
         {
             var sky = new Material(assets.weatherShader);
             ComputeOnly(weights, sky);

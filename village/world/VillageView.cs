@@ -10,7 +10,7 @@ public sealed class VillageView(Layout map, Camera villageCamera, QuarnFlatVilla
     const float EscapeMargin = 43;
 
     /// How far from the picture's edges somebody in a corner of the map is kept.
-    static readonly Vector2 MostAtCorner = new(40, 75);
+    static readonly Vector2 MostAtCorner = new(40, 95);
 
     readonly float unit = flatView is null ? 90 : 45;
     readonly double turnSeconds = flatView is null ? 0.32 : 0.39;

@@ -6,9 +6,14 @@
 uniform vec4 _QuarnGroundLightPlace;
 uniform sampler2D _QuarnGroundLight;
 uniform float _PixelsPerUnit;
+uniform vec4 _QuarnMapSize;
+
+// Map pixels from its edge to the darkness, and what is seen there.
+const float Beyond = 110.0, Dimmest = 0.14;
 
 varying vec2 share;
 varying vec2 lit;
+varying float day;   // 1 on the map, less beyond it
 
 #ifdef VERTEX
 
@@ -17,6 +22,8 @@ void main()
     vec2 map = vec2(position.x, -position.y) * _PixelsPerUnit;
     vec2 seen = onView(map);
     share = texture0.xy;
+    vec2 away = max(-map, map - _QuarnMapSize.xy);
+    day = 1.0 - max(0.0, max(away.x, away.y)) / Beyond;
     lit = (seen - _QuarnGroundLightPlace.xy) * _QuarnGroundLightPlace.zw;
     gl_Position = onScreen(position);
 }
@@ -38,11 +45,12 @@ vec3 ink()
 
 void main()
 {
+    vec3 light = skylight() * max(day, Dimmest);
 #ifdef QUARN_DARK
-    vec3 light = skylight() + texture(_QuarnGroundLight, lit).rgb * (2.0 * _QuarnSky.w);
+    light += texture(_QuarnGroundLight, lit).rgb * (2.0 * _QuarnSky.w);
     result = vec4(ink() * light + nightAir(), 1.0);
 #else
-    result = vec4(ink() * skylight(), 1.0);
+    result = vec4(ink() * light, 1.0);
 #endif
 }
 
