@@ -108,10 +108,10 @@ public class BuildingTests
     [Fact]
     public void What_stands_lower_covers_what_stands_higher_and_the_ground_lies_below_all()
     {
-        using var tiny = new TinyVillage(TinyVillage.Layout(string.Join(',', Put("Fir", y: 100), Put("Fir", y: 140), Put("Plank", y: 120), Put("RiverGlints", y: 130))),
+        using var tiny = new TinyVillage(TinyVillage.Layout(string.Join(',', Put("Fir", y: 200), Put("Fir", y: 240), Put("Plank", y: 220), Put("RiverGlints", y: 230))),
             change: draft => draft.List.AddRange([new("RiverGlints", draft.List[0].still, []), new("Plank", draft.List[0].still, []) { Surface = Surface.Walked }]));
         var orders = tiny.Village.Figures.renderedVillage.Children.Where(child => child.Name is "Fir" or "Plank" or "RiverGlints" or "River valley")
             .Select(child => child.Get<Engine.Drawing.SpriteRenderer>()!.Order);
-        Assert.Equal([-5000, 3300, 3340, 120 - 2200, 130 - 3000], orders);
+        Assert.Equal([-5000, 3400, 3440, 220 - 2200, 230 - 3000], orders);
     }
 }
