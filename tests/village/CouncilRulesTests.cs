@@ -73,6 +73,8 @@ public class CouncilRulesTests
         other.trade = 0;
         var monster = Enumerable.Range(0, 50).Select(seed => LineOf(other, seats, null, true, new(seed))).Distinct().Order();
         Assert.Equal(new[] { "А где был Илья перед звоном?", CouncilAlibis[0] }.Order(), monster);
+        own.ownName = true;
+        Assert.Contains(Enumerable.Range(0, 50), seed => LineOf(other, seats, null, true, new(seed)) == "Илья, а где вы были перед звоном?");
 
         static Resident Someone() => (Resident)System.Runtime.CompilerServices.RuntimeHelpers.GetUninitializedObject(typeof(Resident));
     }

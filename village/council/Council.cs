@@ -142,11 +142,11 @@ public sealed partial class Council(QuarnVillage village)
             var n = met[trade]++;
             if (village.Conditions.ResidentFallen(person)) continue;
             var (name, peer) = (NameOf(trade, n), online.NetPeerOf(person));
-            if (peer > 0 && online.GetName(peer) is var roster && !string.IsNullOrWhiteSpace(roster))
-                name = PlayerName(roster, peer, online.Peers.Where(other => other != peer).Select(online.GetName));
+            var chosen = peer > 0 ? online.GetName(peer).Trim() : "";
+            if (chosen.Length > 0) name = PlayerName(chosen, peer, online.Peers.Where(other => other != peer).Select(online.GetName));
             CouncilSeats.Add(new(person, name, CouncilSeats.Count + 1)
             {
-                trade = trade, likeness = n % 3,
+                trade = trade, likeness = n % 3, ownName = chosen.Length > 0,
                 isTraveller = online.Shared ? peer > 0 : person == cast.Acting.localResident || person == cast.secondTraveller?.localResident,
             });
         }
@@ -264,7 +264,7 @@ public sealed partial class Council(QuarnVillage village)
         Exile(exile);
         if (exile == (village.Cast.rivalTraveller ?? village.Cast.watchHunter)) village.Watch.EndWatch(Vigil.VillageWins, village.Watch.vampireNight ? "На сходе изгнали вампира" : "На сходе изгнали оборотня");
         else if (CouncilSeats.Count < 4) village.Watch.EndWatch(Vigil.WolfWins, village.Watch.vampireNight ? "Вампир сравнялся с деревней числом голосов" : "Оборотень сравнялся с деревней числом голосов");
-        else village.Messages.TellRunes($"{seat.name} {Words.Of(seat.trade, "изгнан")} со схода · начинается охота");
+        else village.Messages.TellRunes((seat.ownName ? $"Сход изгоняет: {seat.name}" : $"{seat.name} {Words.Of(seat.trade, "изгнан")} со схода") + " · начинается охота");
     }
 
     /// Everybody is back where he was, and what was running goes on where it stood.

@@ -64,12 +64,12 @@ public static class CouncilRules
         {
             // Nobody repeats the one before him.
             var alibi = CouncilAlibis[seat.trade];
-            return seat.number > 1 && seats[seat.number - 2].spoken == alibi ? RepliesOf(seat.trade)[^1] : alibi;
+            return seat.number > 1 && seats[seat.number - 2].spoken == alibi ? RepliesOf(seat)[^1] : alibi;
         }
         var other = random.Next(seats.Count - 1);
         if (other >= seat.number - 1) other++;
         seat.accusation = other;
-        return $"А где {Words.Of(seats[other].trade, "был")} {seats[other].name} перед звоном?";
+        return seats[other].ownName ? $"{seats[other].name}, а где вы были перед звоном?" : $"А где {Words.Of(seats[other].trade, "был")} {seats[other].name} перед звоном?";
     }
 
     /// The stone of somebody who plays himself: for whom he accused, else for whom most others accuse.

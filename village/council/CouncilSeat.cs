@@ -13,5 +13,8 @@ public sealed class CouncilSeat(Resident person, string name, int number)
 
     /// A player sits here.
     public bool isTraveller;
+
+    /// The name is one that a player chose: no word beside it may tell a man from a woman.
+    public bool ownName;
     public double speechUntil;
 }

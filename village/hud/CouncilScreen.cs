@@ -37,7 +37,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         if (phase == CouncilPhase.Discussion && own is not null)
         {
             speech.DrawCouncilSpeech(hud, w, widgets.CouncilBark(w, h).Y - 4);
-            widgets.DrawCouncilBark(hud, w, h);
+            widgets.DrawCouncilBark(hud, own, w, h);
         }
         else if (phase == CouncilPhase.Voting) widgets.DrawCouncilBallots(hud, speech, w, h, councilChoice);
         else
@@ -180,7 +180,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         for (var i = 0; i < ReplyWords.Length; i++)
             if (hud.Points(widgets.CouncilReply(i, bar)))
             {
-                widgets.TryCouncilMessage(RepliesOf(own.trade)[i]);
+                widgets.TryCouncilMessage(RepliesOf(own)[i]);
                 return;
             }
         if (!hud.Points(bar) && speech.CouncilSeatAt(hud.Pointer) is { } seat && seat != own) Council.BeginCouncilDraft(keys, CouncilAccusationText(seat));

@@ -76,22 +76,21 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         if (string.IsNullOrWhiteSpace(Council.councilDraft) || TryCouncilMessage(Council.councilDraft.Trim())) Council.CloseCouncilDraft();
     }
 
-    public void DrawCouncilBark(VillageHud hud, float w, float h)
+    public void DrawCouncilBark(VillageHud hud, CouncilSeat own, float w, float h)
     {
         var bar = CouncilBark(w, h);
         kit.HudPanel(bar);
         var waits = village.Clock.Unscaled < councilWaitForVoice;
         if (waits) kit.FloatingCaption(w / 2, bar.Y - 20, "Дайте прозвучать своей реплике", HudGold, bar.Width);
         DrawLine(hud, CouncilLine(bar), CouncilSendButton(bar));
-        var trade = Council.CouncilLocalSeat?.trade ?? 0;
         for (var i = 0; i < ReplyWords.Length; i++)
         {
             var reply = CouncilReply(i, bar);
             var pointed = hud.Points(reply);
             kit.HudFill(reply, pointed ? HudLeather : HudSocket);
             kit.DrawFitting(ReplyIcons[i], reply.X + 3, Touch ? reply.Center.Y - 10 : reply.Y);
-            kit.HudText(reply.X + 25, Touch ? reply.Center.Y - 8 : reply.Y + 1, kit.FitInk(LabelsOf(trade)[i], reply.Width - 26), HudPaper);
-            if (pointed && !waits && !Council.Writing) hud.Hover("Сказать", RepliesOf(trade)[i]);
+            kit.HudText(reply.X + 25, Touch ? reply.Center.Y - 8 : reply.Y + 1, kit.FitInk(LabelsOf(own)[i], reply.Width - 26), HudPaper);
+            if (pointed && !waits && !Council.Writing) hud.Hover("Сказать", RepliesOf(own)[i]);
         }
     }
 

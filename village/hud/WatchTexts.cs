@@ -6,7 +6,7 @@ public sealed class WatchTexts(QuarnVillage village)
     readonly KeptText<int> day = new();
     readonly KeptText<(string Result, string Next)> over = new();
     readonly KeptText<(int Orders, bool Field)> orders = new();
-    readonly KeptText<(string State, int Trade)> companion = new();
+    readonly KeptText<ValueTuple<string>> companion = new();
 
     VillageWatch Watch => village.Watch;
     Traveller Who => village.Cast.Acting;
@@ -66,12 +66,11 @@ public sealed class WatchTexts(QuarnVillage village)
             if (village.Cast.secondTraveller?.localResident is not { } second) return "";
             var conditions = village.Conditions;
             var held = village.Satchels.Owner(second).bag.Equipped;
-            var (fallen, wounded) = (conditions.ResidentFallen(second), conditions.IsWoundedResident(second));
-            var state = fallen ? "погиб"
-                : wounded ? "ранен"
+            var state = conditions.ResidentFallen(second) ? "погиб"
+                : conditions.IsWoundedResident(second) ? "ранен"
                 : conditions.IsSnaredResident(second) ? "в путах"
                 : held == QuarnItem.None ? "свободные руки" : Satchels.ItemName(held);
-            return companion.Of((state, fallen || wounded ? village.Cast.secondTraveller.profession : -1), static it => "Спутник · " + Words.Of(it.Trade, it.State));
+            return companion.Of(new(state), static it => "Спутник · " + it.Item1);
         }
     }
 }

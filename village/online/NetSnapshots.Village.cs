@@ -53,6 +53,7 @@ public sealed partial class NetSnapshots
             if (i == council.CouncilSeats.Count) council.CouncilSeats.Add(new(person!, "", i + 1));
             var seat = council.CouncilSeats[i];
             (seat.person, seat.trade, seat.likeness, seat.name, seat.isTraveller) = (person!, reader.Byte(), reader.Byte(), reader.Text(), seats.NetIsHuman(person));
+            seat.ownName = seat.isTraveller;
             (seat.ballot, seat.votes, seat.spoken, seat.speechUntil) = (reader.SByte(), reader.Byte(), reader.Text(), now + reader.Float());
             if (seat.spoken.Length == 0) seat.spoken = null;
         }

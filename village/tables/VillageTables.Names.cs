@@ -53,9 +53,12 @@ public static partial class VillageTables
     static readonly string[] womensLabels = [ReplyLabels[0], "Слышала вой", ReplyLabels[2]];
     static readonly string[] womensReplies = ["Я была у кварна. Кто шёл за мной?", ReplyWords[1], "Сегодня я никого не заподозрила."];
 
-    /// The quick replies, and what stands on their buttons, as somebody of this trade says them.
-    public static string[] RepliesOf(int trade) => Words.IsWoman(trade) ? womensReplies : ReplyWords;
-    public static string[] LabelsOf(int trade) => Words.IsWoman(trade) ? womensLabels : ReplyLabels;
+    static readonly string[] anyonesLabels = [ReplyLabels[0], "Слышен вой", ReplyLabels[2]];
+    static readonly string[] anyonesReplies = ["Я иду от кварна. Кто шёл за мной?", ReplyWords[1], "Сегодня мне некого подозревать."];
+
+    /// The quick replies, and what stands on their buttons, as whoever sits there says them.
+    public static string[] RepliesOf(CouncilSeat seat) => seat.ownName ? anyonesReplies : Words.IsWoman(seat.trade) ? womensReplies : ReplyWords;
+    public static string[] LabelsOf(CouncilSeat seat) => seat.ownName ? anyonesLabels : Words.IsWoman(seat.trade) ? womensLabels : ReplyLabels;
 
     public static readonly string[] ReplyIcons = ["Focus", "Fang", "Hand"];
 
