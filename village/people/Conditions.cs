@@ -179,6 +179,7 @@ public sealed class Conditions(QuarnVillage village)
             if (Record(person) is not { wounded: true } owner) continue;
             owner.wounded = owner.patrolBleeding = false;
             owner.lost = true;
+            owner.bag.Stow();
         }
     }
 
