@@ -9,6 +9,9 @@ public interface IVillageOnline
     bool Shared => NetGuest || NetAuthority;
     bool WaitingForOnlineWorld => false;
 
+    /// The room server says nothing any more: what this guest sees stands still.
+    bool VillageSilent => false;
+
     /// The weather comes from the room server.
     bool netHasWeather => false;
 

@@ -107,7 +107,11 @@ public sealed class VillageHud
                 DrawSunFlash(painter);
                 var surface = Kit.HudSurface(village.App.Window);
                 Kit.Begin(painter, scale, new(surface.X, village.App.Window.Height - surface.EndY));
-                try { if (DrawScreen(w, h)) DrawHoverNote(w, h); }
+                try
+                {
+                    if (DrawScreen(w, h)) DrawHoverNote(w, h);
+                    if (village.Online.VillageSilent) Kit.FloatingCaption(w / 2, MathF.Floor(0.36f * h), "Нет связи с деревней", HudGold, w - 24);
+                }
                 finally { village.TouchDrawing?.DrawMobileControls(); }
             }
         }

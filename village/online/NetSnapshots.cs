@@ -16,6 +16,9 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
 
     /// A state has been read to its end.
     public bool netReceived { get; private set; }
+
+    /// When that was.
+    public double HeardAt { get; private set; }
     public bool netHasWeather { get; private set; }
     public readonly HashSet<Resident> netInSight = [];
 
@@ -129,7 +132,7 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
         ReadBellClue(ref reader);
         NetReadVillageExtensions(ref reader, now);
         NetReadPatrols(ref reader, now);
-        netReceived = true;
+        (netReceived, HeardAt) = (true, now);
     }
 
     /// Until its end has been read nothing counts as received: the next state then begins anew, too.

@@ -17,6 +17,9 @@ public sealed partial class QuarnNetSession
     public bool Busy { get; private set; }
     public IReadOnlyList<QuarnLobbyInfo> Rooms { get; private set; } = [];
 
+    /// What there is to say while the list is empty.
+    public string NoRooms { get; private set; } = "";
+
     RoomService Service => App.State<RoomService>();
     public string BaseUrl => Arg("--quarn-api", Service.BaseUrl ?? QuarnOperator.ProductionUrl).TrimEnd('/');
 
@@ -25,7 +28,7 @@ public sealed partial class QuarnNetSession
     public void RefreshRooms()
     {
         if (refreshing || IsAuthority) return;
-        refreshing = true;
+        (refreshing, NoRooms) = (true, "Ищем комнаты…");
         StartRoutine(Refresh());
     }
 
@@ -55,8 +58,8 @@ public sealed partial class QuarnNetSession
         var call = new RoomCall(App, BaseUrl + "/rooms");
         yield return call;
         refreshing = false;
-        if (call.Read<Listings>(out var listings) is not { } error) Rooms = listings.rooms;
-        else if (!IsClientReady && !Busy) Status = error;
+        NoRooms = call.Read<Listings>(out var listings) ?? "Пока пусто";
+        Rooms = listings.rooms;
     }
 
     IWait ServiceUp() => Wait.Until(() => !Service.Starting);
@@ -182,7 +185,6 @@ public sealed partial class QuarnNetSession
     IEnumerator<IWait> Resume(int serial)
     {
         (Status, Busy) = ("Возвращаемся в деревню…", true);
-        var failure = "Время возвращения истекло";
         for (var deadline = RealTime + ResumeWithin; RealTime < deadline && !IsClientReady;)
         {
             yield return Wait.Seconds(1);
@@ -193,15 +195,13 @@ public sealed partial class QuarnNetSession
             var error = call.Read<Admission>(out var grant);
             if (error is null) yield return StartRoutine(Connect(serial, grant));
             if (serial != epoch) yield break;
-            if (error is null || !call.NoSuchRoom) continue;
-            // Its server has ended: nobody can come back.
-            failure = error;
-            break;
+            // Once its server has ended, nobody can come back.
+            if (error is not null && call.NoSuchRoom) break;
         }
         Busy = false;
         if (IsClientReady) yield break;
         ResetClient();
-        Status = failure;
+        Status = "Время возвращения истекло";
     }
 
     void ResetClient()

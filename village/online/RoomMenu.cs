@@ -12,7 +12,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
 
     string lobbyName = "Путник", newRoomName = "Вечер у кварна", joinCode = "";
     int lobbyCapacity = 8, lobbyPage;
-    bool begun;
+    bool begun, choosing;
     IDisposable? lobbyKeyboard;
 
     public LobbyField writingField { get; private set; }
@@ -50,6 +50,10 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         // Whoever still waits here is out in the village when the watch begins.
         if (OnlineMenuOpen && s.RoundStarted && !begun) CloseOnlineMenu();
         begun = s.RoundStarted;
+        // Whenever the list appears anew it is asked for: rooms come and go.
+        var chooses = OnlineMenuOpen && s.RoomCode.Length == 0 && !s.Busy;
+        if (chooses && !choosing) s.RefreshRooms();
+        choosing = chooses;
         if (OnlineMenuOpen && Phone.PollPhoneKeyboard(council: false, out var ended, out var text))
         {
             if (ended) ApplyPhoneLobbyText(text);
@@ -60,7 +64,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         if (k?.Pressed(Keys.Rooms) == true || !OnlineMenuOpen && click && hud.Points(LobbyTab()) && mayOpen)
         {
             if (OnlineMenuOpen) CloseOnlineMenu();
-            else Open(s, hud);
+            else Open(hud);
             return true;
         }
         if (!OnlineMenuOpen) return false;
@@ -97,12 +101,11 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         bool Hit(Rect area) => click && hud.Points(area);
     }
 
-    void Open(QuarnNetSession s, VillageHud hud)
+    void Open(VillageHud hud)
     {
         village.Council.CloseCouncilDraft();
         hud.hudHelp = false;
         OnlineMenuOpen = true;
-        if (s.RoomCode.Length == 0 && !s.Busy) s.RefreshRooms();
     }
 
     void ChooseRoom(QuarnNetSession s, LobbyLayout layout, Func<Rect, bool> hit)
@@ -214,7 +217,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         LobbyButton(layout.Join, "Войти", joinCode.Length == CodeLength && Name.Length > 0);
         Kit.HudText(layout.Header.X, layout.Header.Y + 3, "Открытые комнаты", HudGold);
         LobbyButton(layout.Refresh, "Обновить", true);
-        if (s.Rooms.Count == 0) Kit.HudText(layout.Header.X, layout.EmptyLine, "Пока пусто", HudMuted);
+        if (s.Rooms.Count == 0) Kit.HudText(layout.Header.X, layout.EmptyLine, s.NoRooms, HudMuted);
         var each = layout.Count;
         var first = each * lobbyPage < s.Rooms.Count ? each * lobbyPage : 0;
         for (var i = 0; i < each && first + i < s.Rooms.Count; i++) DrawListed(s.Rooms[first + i], layout.RoomAt(i));

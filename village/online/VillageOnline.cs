@@ -4,7 +4,7 @@ namespace Pelmora.Village;
 /// is told, walks ahead of the answer, and sends wishes.
 public sealed partial class VillageOnline : IVillageOnline
 {
-    const double StateEvery = 0.125, HurryEvery = 0.05;
+    const double StateEvery = 0.125, HurryEvery = 0.05, Silence = 1.5;
 
     readonly QuarnVillage village;
     readonly NetSeats seats;
@@ -49,6 +49,8 @@ public sealed partial class VillageOnline : IVillageOnline
 
     public bool NetGuest => net is { IsAuthority: false } && snapshots.netReceived;
     public bool NetAuthority => net is { IsAuthority: true };
+
+    public bool VillageSilent => NetGuest && village.Clock.Now > snapshots.HeardAt + Silence;
 
     public bool WaitingForOnlineWorld => Session is { IsAuthority: false } session
         && (session.IsClientReady ? !snapshots.netReceived : session.Busy || session.RoomCode.Length > 0);

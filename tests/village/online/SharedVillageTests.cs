@@ -117,21 +117,25 @@ public class SharedVillageTests
 
     /// Nobody waits for a room that the service no longer knows.
     [Theory]
-    [InlineData(false, "Время возвращения истекло", 80, 1)]
-    [InlineData(true, "Такой комнаты нет", 20, 0)]
-    public void DeadServerIsToldAndTheMenuWorksAgain(bool known, string status, double within, int rooms)
+    [InlineData(false, 80, 1)]
+    [InlineData(true, 20, 0)]
+    public void DeadServerIsToldAndTheMenuWorksAgain(bool known, double within, int rooms)
     {
         using var village = new SharedVillage();
         var one = village.Guest("Анна");
         village.Server.App.Quit();
+        // Long before the line counts as lost the guest reads why everybody stands still.
+        village.Until(() => one.Village.Online.VillageSilent, 2);
+        Assert.True(SharedVillage.Session(one).IsClientReady);
         village.Server.Dispose();
         if (known) village.Close();
         village.Silent = !known;
         village.Until(() => SharedVillage.Session(one) is { Busy: false, IsClientReady: false }, within);
-        Assert.Equal(status, SharedVillage.Session(one).Status);
         village.Seconds(0.1);
         Assert.False(one.Village.Online.WaitingForOnlineWorld);
         Assert.True(one.Village.Online.OnlineMenuOpen);
+        village.Seconds(6);
+        Assert.Equal("Время возвращения истекло", SharedVillage.Session(one).Status);
         village.Silent = false;
         one.App.Do(SharedVillage.Session(one).RefreshRooms);
         village.Until(() => SharedVillage.Session(one).Rooms.Count == rooms);
