@@ -1,16 +1,7 @@
 // What a console throws back: a rim as long as somebody can do something there (red), and its own light while he does (green).
+#include Engine/Picture
 
-varying vec2 share;
-varying vec4 tint;
-
-#ifdef VERTEX
-void main()
-{
-    share = texture0.xy;
-    tint = color;
-    gl_Position = onScreen(position);
-}
-#else
+#ifndef VERTEX
 const vec3 phosphor = vec3(0.616, 0.816, 0.686);
 
 // Without the soft shadow on the floor.

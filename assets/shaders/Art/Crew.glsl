@@ -2,17 +2,9 @@
 uniform sampler2D _Cloth;
 uniform vec4 _SkinColor;
 
-varying vec2 share;
-varying vec4 tint;
+#include Engine/Picture
 
-#ifdef VERTEX
-void main()
-{
-    share = texture0.xy;
-    tint = color;
-    gl_Position = onScreen(position);
-}
-#else
+#ifndef VERTEX
 void main()
 {
     vec4 painted = texture(_MainTex, share), cloth = texture(_Cloth, share);

@@ -1,14 +1,6 @@
 // A picture times a colour.
-varying vec2 share;
-varying vec4 tint;
+#include Engine/Picture
 
-#ifdef VERTEX
-void main()
-{
-    share = texture0.xy;
-    tint = color;
-    gl_Position = onScreen(position);
-}
-#else
+#ifndef VERTEX
 void main() { result = texture(_MainTex, share) * tint; }
 #endif

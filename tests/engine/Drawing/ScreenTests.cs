@@ -45,6 +45,24 @@ public sealed class ScreenTests : IDisposable
         return app.Do(app.Graphics.ReadScreen);
     }
 
+    /// Else the one who first meets it would see plain sprites. What only belongs to others has no result.
+    [Fact]
+    public void Every_shader_of_the_program_can_be_made()
+    {
+        var folder = Path.GetDirectoryName(Path.GetDirectoryName(app.Resources.Find("Engine/Common", ".glsl")))!;
+        using var dot = new RenderTexture(1, 1);
+        foreach (var file in Directory.GetFiles(folder, "*.glsl", SearchOption.AllDirectories))
+        {
+            var text = File.ReadAllText(file);
+            if (!text.Contains("result = ")) continue;
+            var material = new Material(new(Path.GetRelativePath(folder, file), text));
+            app.Do(() => app.Graphics.FullScreenPass(material, dot));
+            if (text.Split('\n').FirstOrDefault(line => line.StartsWith("#pragma keywords ")) is not { } keywords) continue;
+            foreach (var word in keywords.Split(' ')[2..]) material.SetKeyword(word.Split(':')[0], true);
+            app.Do(() => app.Graphics.FullScreenPass(material, dot));
+        }
+    }
+
     [Fact]
     public void Only_the_filled_part_of_a_sprite_is_drawn_and_stands_where_it_stood()
     {
