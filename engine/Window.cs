@@ -17,6 +17,7 @@ public sealed class Window
         Width = Number(arguments, "-screen-width", 1280);
         Height = Number(arguments, "-screen-height", 720);
         fullScreen = arguments.Value("-screen-fullscreen") == "1";
+        InPixels = arguments.Has("-screen-width") || arguments.Has("-screen-height");
     }
 
     /// In pixels.
@@ -42,11 +43,14 @@ public sealed class Window
     {
         if (width is < SmallestSide or > LargestSide || height is < SmallestSide or > LargestSide)
             throw new ArgumentOutOfRangeException(nameof(width), $"No window can have {width} x {height} pixels.");
-        if (Surface is null) (Width, Height) = (width, height);
+        if (Surface is null) (Width, Height, InPixels) = (width, height, true);
         else Surface.Resize(width, height);
     }
 
     internal IWindowSurface? Surface { get; set; }
+
+    /// Somebody has asked for this size. Until then the window looks as large on a display with tiny pixels as on any other.
+    internal bool InPixels { get; private set; }
 
     internal void Became(int width, int height, bool full) => (Width, Height, fullScreen) = (width, height, full);
 

@@ -40,7 +40,8 @@ sealed unsafe class SdlWindow : IWindowSurface
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 24);
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         if (app.Window.FullScreen) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
-        window = SDL_CreateWindow("Pelmora"u8, app.Window.Width, app.Window.Height, flags);
+        var unit = app.Window.InPixels && SDL_GetDesktopDisplayMode(SDL_GetPrimaryDisplay()) is var mode && mode is not null && mode->pixel_density > 0 ? mode->pixel_density : 1;
+        window = SDL_CreateWindow("Pelmora"u8, (int)MathF.Round(app.Window.Width / unit), (int)MathF.Round(app.Window.Height / unit), flags);
         if (window is null) throw Failed("No window could be opened");
         context = SDL_GL_CreateContext(window);
         if (context is null) throw Failed("There is no OpenGL 3.3");
