@@ -46,7 +46,7 @@ public sealed class LobbyMenuController : Component
     {
         view.ResumeAvailable = session.CanResume;
         view.ResumeBusy = session.IsResuming;
-        view.ResumeCredentialSeconds = Math.Max(0, (session.ResumeExpiresAtUnixMs - App.Clock.UtcMs + 999) / 1000);
+        view.ResumeCredentialSeconds = Math.Max(0, (session.ResumeExpiresAtUnixMs - App.MatchTime + 999) / 1000);
     }
 
     protected override void OnDestroy()

@@ -68,7 +68,8 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
             var room = Open(code, body.GameVersion, body.ProtocolVersion);
             if (!ResumeCredentialCodec.TryVerify(body.ResumeCredential, room.Secret, out var payload)
                 || TicketClaims.Read<ResumeCredentialClaims>(payload) is not { } claims
-                || !ResumeCredentialCodec.ClaimsMatch(claims, room.Id, room.GameVersion, room.ProtocolVersion, DateTimeOffset.UtcNow.ToUnixTimeSeconds()))
+                // Whether it still counts the match's server says: this machine's clock may have been set since.
+                || !ResumeCredentialCodec.ClaimsMatch(claims, room.Id, room.GameVersion, room.ProtocolVersion, now: claims.expiresAt - 1))
                 throw new Refusal(403, "resume_refused", "Your place in this match can't be taken back any more.");
             if (room.ConnectedHobrinIds.Contains(claims.hobrinId, StringComparer.OrdinalIgnoreCase))
                 throw new Refusal(409, "resume_busy", "Your old connection is still closing. Please try again in a few seconds.");

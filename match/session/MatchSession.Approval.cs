@@ -99,7 +99,7 @@ partial class MatchSession
     {
         if (registry is not null)
         {
-            if (registry.TryAdmit(claims, client, App.Clock.UtcMs, out var binding, out var reason)) return binding!.Slot;
+            if (registry.TryAdmit(claims, client, App.MatchTime, out var binding, out var reason)) return binding!.Slot;
             Refuse(client, response, reason, "This connection cannot be admitted. Retry resume or return to the lobby.");
             return null;
         }
@@ -146,7 +146,7 @@ partial class MatchSession
         }
         if (approvals.TryGetValue(client, out var claims) && retainedHobrins.TryGetValue(claims.hobrinId, out var player)
             && player is { Exists: true, IsSpawned: true }) player.SceneObject.Get<NetworkCharacter>()?.HaltForTransportLoss();
-        registry?.Disconnected(client, App.Clock.UtcMs, forfeited: false);
+        registry?.Disconnected(client, App.MatchTime, forfeited: false);
         approvals.Remove(client);
         spawnSlots.Remove(client);
         Diagnostic("layer-disconnected", $"client={client} event={network.LastDisconnect} players={approvals.Count}");

@@ -19,7 +19,7 @@ partial class MatchSession
     {
         get
         {
-            var now = App.Clock.UtcMs;
+            var now = App.MatchTime;
             foreach (var (hobrin, player) in retainedHobrins)
                 if (player is { Exists: true, IsSpawned: true } && registry?.Find(hobrin) is { Connected: false } binding && now < binding.GraceUntil
                     && player.SceneObject.Get<NetworkCharacter>() is { } character) yield return character;
@@ -53,7 +53,7 @@ partial class MatchSession
     /// Every frame: characters whose owners did not come back in time go, connected owners get fresh credentials.
     void KeepSocialPlayers(ResumeAdmissionRegistry admitted)
     {
-        var now = App.Clock.UtcMs;
+        var now = App.MatchTime;
         foreach (var (hobrin, player) in retainedHobrins)
         {
             if (player is { Exists: true, IsSpawned: true })
@@ -71,7 +71,9 @@ partial class MatchSession
             if (!binding.Connected || !retainedHobrins.TryGetValue(binding.Hobrin, out var player)
                 || player.SceneObject.Get<ISocialChannel>() is not { } channel
                 || admitted.Credential(binding.Hobrin, MatchId, gameVersion, protocolVersion, now) is not { } claims) continue;
-            channel.SendResumeCredential(ResumeCredentialCodec.Sign(TicketClaims.Write(claims), secret), claims.expiresAt * 1000, binding.Generation);
+            // The player reads it in the match's time, the lobby service by this machine's clock.
+            claims.expiresAt += (App.Clock.UtcMs - now) / 1000;
+            channel.SendResumeCredential(ResumeCredentialCodec.Sign(TicketClaims.Write(claims), secret), binding.CredentialExpiresAt, binding.Generation);
         }
     }
 

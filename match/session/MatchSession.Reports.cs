@@ -47,7 +47,7 @@ partial class MatchSession
 
     internal Heartbeat BuildHeartbeat()
     {
-        var now = App.Clock.UtcMs;
+        var now = App.MatchTime;
         return new()
         {
             currentPlayers = registry?.Bindings.Count(binding => binding.ActiveAt(now)) ?? approvals.Count,

@@ -16,7 +16,7 @@ partial class MatchSession
 
     public bool IsResuming { get; set; }
     public long ResumeExpiresAtUnixMs { get; private set; }
-    public bool HasPrivateResumeCredential => resumeCredential.Length > 0 && App.Clock.UtcMs < ResumeExpiresAtUnixMs;
+    public bool HasPrivateResumeCredential => resumeCredential.Length > 0 && App.MatchTime < ResumeExpiresAtUnixMs;
 
     public bool CanResume =>
         !IsConnected && !IsResuming && !IsReturningToLobby && IsSocial && HasPrivateResumeCredential
@@ -35,7 +35,7 @@ partial class MatchSession
         if (!IsConnected || LocalChannel is not { } channel || channel.Self != hobrin) return;
         if (credential is not { Length: <= LongestCredential } || !credential.StartsWith("ar1.", StringComparison.Ordinal)) return;
         if (generation == 0 || generation < resumeGeneration || generation < channel.ConnectionGeneration) return;
-        var now = App.Clock.UtcMs;
+        var now = App.MatchTime;
         if (expiresAtUnixMs <= now || expiresAtUnixMs > now + LongestCredentialLife) return;
 
         resumeCredential = credential;

@@ -57,6 +57,26 @@ public class ReturnTests
         }
     }
 
+    /// The player's clock is wrong, and the server's is set while he is away.
+    [Theory]
+    [InlineData(-180_000)]
+    [InlineData(3_600_000)]
+    public void WrongClocksCostNobodyHisPlace(long by)
+    {
+        using var play = new SocialPlay(players: 3);
+        var player = play.Station.Client();
+        player.Machine.Ahead = by;
+        play.Players.Add(play.Station.Join(player, "Player D"));
+        play.Begin();
+        ((MemoryTransport)player.Network.Settings.Transport!).Cut();
+        play.Station.Until(() => player.Own is null, 20);
+        play.Server.Machine.Ahead = by;
+        play.Station.Seconds(1);
+        play.Server.Machine.Ahead = 0;
+        ComeBack(play, player);
+        Assert.Equal(4, play.Server.Network.Spawned.Count);
+    }
+
     /// A program that was killed has said no farewell. Another one with its credential takes its seat once the server has noticed the silence.
     [Fact]
     public void AfterItsProgramWasKilled()

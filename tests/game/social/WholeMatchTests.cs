@@ -56,7 +56,7 @@ public class WholeMatchTests
 
     /// One player's clock is wrong, and the server's is set in the middle of the match.
     [Theory]
-    [InlineData(-30_000)]
+    [InlineData(-180_000)]
     [InlineData(3_600_000)]
     public void WrongClocksHarmNoMatch(long by)
     {
