@@ -1,10 +1,9 @@
 using System.ComponentModel;
 using System.Diagnostics;
 using System.Globalization;
-using System.Net.NetworkInformation;
-using System.Text.Json;
 using Pelmora.Engine;
 using Pelmora.Game;
+using Pelmora.Local;
 using Pelmora.Match;
 using Pelmora.Village;
 
@@ -13,12 +12,8 @@ namespace Pelmora;
 /// The services beside this program, for players who name no others: lobbies, and the village's rooms.
 static class LocalServices
 {
-    /// Other builds may serve at the first of these; ours then takes the next.
-    const int Ports = 10;
-
     static readonly TimeSpan Look = TimeSpan.FromSeconds(5);
-    static readonly string program = Path.Combine(AppContext.BaseDirectory, "local", OperatingSystem.IsWindows() ? "pelmora-local.exe" : "pelmora-local");
-    static readonly string library = Path.Combine(AppContext.BaseDirectory, "local", "pelmora-local.dll");
+    static readonly string folder = Path.Combine(AppContext.BaseDirectory, "local");
 
     /// Sees to it, beside the game, that this build's own service answers, and tells the game where.
     public static void Keep(App app, string scene)
@@ -63,44 +58,22 @@ static class LocalServices
     /// Says `there` with the port each time it has looked.
     static async Task Keep(int usual, App app, Action<int> there)
     {
-        using var http = new HttpClient(new SocketsHttpHandler { UseProxy = false }) { Timeout = TimeSpan.FromSeconds(2) };
+        using var web = About.Web(TimeSpan.FromSeconds(2));
         var known = 0;
         while (true)
         {
-            var (ours, free) = await Find(http, usual, known);
+            var (ours, free) = await Find(known);
             if (ours == 0)
             {
                 if (!Start(free, app)) return;
-                for (var watch = Stopwatch.StartNew(); watch.Elapsed < Look && ours == 0; (ours, _) = await Find(http, usual, free)) await Task.Delay(20);
+                for (var watch = Stopwatch.StartNew(); watch.Elapsed < Look && ours == 0; (ours, _) = await Find(free)) await Task.Delay(20);
             }
             there(known = ours == 0 ? free : ours);
             await Task.Delay(Look);
         }
-    }
 
-    /// The port at which this build's service answers, or 0, and the first one that nobody has taken. Where it was `known` to serve
-    /// it may take its time: a second one beside it would have rooms of its own.
-    static async Task<(int Ours, int Free)> Find(HttpClient http, int usual, int known)
-    {
-        var taken = IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Select(each => each.Port).ToHashSet();
-        var free = 0;
-        for (var port = usual; port < usual + Ports; port++)
-            if (!taken.Contains(port)) free = free == 0 ? port : free;
-            else if (await IsOurs(http, port) ?? port == known) return (port, free);
-        return (0, free == 0 ? usual : free);
-    }
-
-    /// Null when it is too busy to say so.
-    static async Task<bool?> IsOurs(HttpClient http, int port)
-    {
-        var build = File.GetLastWriteTimeUtc(library).Ticks.ToString(CultureInfo.InvariantCulture);
-        try
-        {
-            using var about = JsonDocument.Parse(await http.GetStringAsync($"http://127.0.0.1:{port}/about?build={build}"));
-            return about.RootElement.GetProperty("program").GetString() == library && about.RootElement.GetProperty("build").GetString() == build;
-        }
-        catch (OperationCanceledException) { return null; }
-        catch (Exception error) when (error is HttpRequestException or JsonException or InvalidOperationException or KeyNotFoundException) { return false; }
+        // Looked at afresh: it may have been built again beside a game that plays.
+        Task<(int Port, int Free)> Find(int known) => About.In(folder).Find(web, usual, known);
     }
 
     /// The menu's own first look at the rooms may have come too early.
@@ -114,11 +87,11 @@ static class LocalServices
     static bool Start(int port, App app)
     {
         var game = Path.Combine(AppContext.BaseDirectory, OperatingSystem.IsWindows() ? "pelmora.exe" : "pelmora");
-        var start = new ProcessStartInfo(program,
+        var start = new ProcessStartInfo(Path.Combine(folder, OperatingSystem.IsWindows() ? "pelmora-local.exe" : "pelmora-local"),
             ["--port", port.ToString(CultureInfo.InvariantCulture), "--game", game, "--log", Path.Combine(app.DataFolder, "local.log")])
         { CreateNoWindow = true, RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true };
         // What is for this game's agent or spectator is for nobody else.
-        foreach (var name in (string[])["HOBRIN_BRIDGE_TOKEN", "HOBRIN_OBSERVER_TICKET", "HOBRIN_OBSERVER_ADMISSION"]) start.Environment.Remove(name);
+        foreach (var name in About.PrivateVariables) start.Environment.Remove(name);
         try
         {
             Process.Start(start)?.Dispose();

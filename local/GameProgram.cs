@@ -10,9 +10,6 @@ public delegate Task<int> RunGame(IReadOnlyList<string> options, IReadOnlyDictio
 
 static class GameProgram
 {
-    /// What belongs to the one who started this program, and to no server.
-    static readonly string[] Private = ["HOBRIN_BRIDGE_TOKEN", "HOBRIN_OBSERVER_TICKET", "HOBRIN_OBSERVER_ADMISSION"];
-
     public static RunGame At(string path) => async (options, variables, said, kill) =>
     {
         using var process = Start(path, options, variables, redirect: true);
@@ -31,7 +28,7 @@ static class GameProgram
     public static Process Start(string path, IReadOnlyList<string> options, IReadOnlyDictionary<string, string> variables, bool redirect)
     {
         var start = new ProcessStartInfo(path, options) { RedirectStandardInput = redirect, RedirectStandardOutput = redirect, RedirectStandardError = redirect };
-        foreach (var name in Private) start.Environment.Remove(name);
+        foreach (var name in About.PrivateVariables) start.Environment.Remove(name);
         foreach (var (name, value) in variables) start.Environment[name] = value;
         try { return Process.Start(start)!; }
         catch (Win32Exception error) { throw new InvalidOperationException($"{path} can't be started: {new Win32Exception(error.NativeErrorCode).Message}.", error); }

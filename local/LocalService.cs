@@ -13,6 +13,9 @@ public sealed class LocalService : IAsyncDisposable
     static readonly TimeSpan Silence = TimeSpan.FromMinutes(1);
     const int LargestRequest = 16 * 1024;
 
+    /// Which service this program is.
+    internal static readonly About Us = About.In(AppContext.BaseDirectory);
+
     readonly WebApplication web;
     readonly TimeProvider time;
     readonly Log log;
@@ -36,7 +39,7 @@ public sealed class LocalService : IAsyncDisposable
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.RespectNullableAnnotations = true);
         web = builder.Build();
         web.Use(Answer);
-        web.MapGet("/about", static () => About.Us);
+        web.MapGet("/about", static () => Us);
         web.MapLobbies(new(settings, log, run));
         villages = new(settings, log, run);
         web.MapVillage(villages);
@@ -106,7 +109,7 @@ public sealed class LocalService : IAsyncDisposable
     async Task Answer(HttpContext call, RequestDelegate next)
     {
         // Games of other builds look, too, who is there: they keep no service awake that they don't use.
-        if (call.Request.Path != "/about" || call.Request.Query["build"] == About.Us.Build) Volatile.Write(ref lastHeard, time.GetTimestamp());
+        if (call.Request.Path != "/about" || call.Request.Query["build"] == Us.Build) Volatile.Write(ref lastHeard, time.GetTimestamp());
         Refusal refusal;
         try
         {

@@ -8,21 +8,13 @@ sealed class RunningService(int port)
 {
     static readonly JsonSerializerOptions whole = new(JsonSerializerDefaults.Web) { RespectNullableAnnotations = true, RespectRequiredConstructorParameters = true };
 
-    /// Other builds may serve at the first of these.
-    const int Ports = 10;
-
     /// The service at the port that somebody has named, or else the one that came with this program.
     public static async Task<RunningService> Find(int? named, int first = Settings.UsualPort)
     {
         if (named is { } port) return new(port);
-        using var web = Web(TimeSpan.FromSeconds(2));
-        for (port = first; port < first + Ports; port++)
-        {
-            var service = new RunningService(port);
-            try { if (await web.GetFromJsonAsync<About>($"{service.Address}/about?build={About.Us.Build}") == About.Us) return service; }
-            catch (Exception error) when (error is HttpRequestException or OperationCanceledException or JsonException) { }
-        }
-        return new(first);
+        using var web = About.Web(TimeSpan.FromSeconds(2));
+        (port, _) = await LocalService.Us.Find(web, first);
+        return new(port == 0 ? first : port);
     }
 
     public string Address { get; } = $"http://{Lobby.Host}:{port.ToString(CultureInfo.InvariantCulture)}";
@@ -30,7 +22,7 @@ sealed class RunningService(int port)
     /// An operation error tells a person why there is no answer.
     public async Task<T> Ask<T>(HttpMethod method, string path, string room)
     {
-        using var web = Web(TimeSpan.FromSeconds(10));
+        using var web = About.Web(TimeSpan.FromSeconds(10));
         try
         {
             using var answer = await web.SendAsync(new(method, Address + path + Uri.EscapeDataString(room)));
@@ -42,6 +34,4 @@ sealed class RunningService(int port)
             throw new InvalidOperationException($"No lobby service answers at {Address}.", error);
         }
     }
-
-    static HttpClient Web(TimeSpan limit) => new(new SocketsHttpHandler { UseProxy = false, AllowAutoRedirect = false }) { Timeout = limit };
 }

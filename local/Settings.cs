@@ -57,11 +57,11 @@ public sealed record Settings
             {
                 "--port" => settings with { Port = Number(0, ushort.MaxValue) },
                 "--servers" => settings with { Servers = Number(1, 64) },
-                "--game" => settings with { Game = Value() is var file && File.Exists(file) ? Path.GetFullPath(file) : throw new FormatException($"--game names no file: {file}") },
+                "--game" => settings with { Game = ExistingFile(Value()) },
                 "--log" => settings with { Log = Path.GetFullPath(Value()) },
                 "--watch" => settings with { Watch = Value() },
                 "--crew" => settings with { Crew = Value() },
-                "--agent" => settings with { Agent = Value() is var name && LocalAgent.Names.Contains(name) ? name : throw new FormatException($"There is no agent {name}, but {string.Join(", ", LocalAgent.Names)}.") },
+                "--agent" => settings with { Agent = KnownAgent(Value()) },
                 "--agent-port" => settings with { AgentPort = Number(0, ushort.MaxValue) },
                 _ => throw new FormatException($"There is no option {words[at]}.\n{Usage}"),
             };
@@ -77,4 +77,9 @@ public sealed record Settings
         }
         return settings;
     }
+
+    static string ExistingFile(string path) => File.Exists(path) ? Path.GetFullPath(path) : throw new FormatException($"--game names no file: {path}");
+
+    static string KnownAgent(string name) =>
+        LocalAgent.Names.Contains(name) ? name : throw new FormatException($"There is no agent {name}, but {string.Join(", ", LocalAgent.Names)}.");
 }
