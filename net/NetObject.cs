@@ -35,7 +35,7 @@ public sealed class NetObject : Component
     internal Dictionary<ulong, RemoteClient> Observers { get; } = [];
 
     /// Some value has been written since the last values left.
-    internal bool HasOld { get; set; }
+    internal bool HasUnsent { get; set; }
 
     /// On the server only.
     public void Spawn(ulong owner = 0)
@@ -74,18 +74,18 @@ public sealed class NetObject : Component
         else Network?.Counters.Count(Drop.NotSpawned);
     }
 
-    internal void HasOldValues()
+    internal void NoteUnsent()
     {
-        if (HasOld || !IsSpawned) return;
-        HasOld = true;
+        if (HasUnsent || !IsSpawned) return;
+        HasUnsent = true;
         Network.Server?.ValuesChanged(this);
     }
 
-    internal void ForgetOldValues()
+    internal void ForgetUnsent()
     {
-        HasOld = false;
+        HasUnsent = false;
         foreach (var component in components)
-            foreach (var value in component.Values) value.Old = false;
+            foreach (var value in component.Values) value.Unsent = false;
     }
 
     /// Both sides number the components in the same order.
@@ -105,7 +105,7 @@ public sealed class NetObject : Component
         Id = id;
         OwnerClientId = owner;
         IsPlayerObject = isPlayer;
-        ForgetOldValues();
+        ForgetUnsent();
         IsSpawned = true;
     }
 

@@ -28,7 +28,8 @@ public sealed class Replicated<T> : Replicated
             if (EqualityComparer<T>.Default.Equals(value, this.value)) return;
             var before = this.value;
             this.value = value;
-            MarkOld();
+            if (!Unsent) Component.Object.NoteUnsent();
+            Unsent = true;
             Changed?.Invoke(before, value);
         }
     }
@@ -66,18 +67,11 @@ public abstract class Replicated
     internal NetComponent Component { get; }
 
     /// Written since the last values left.
-    internal bool Old { get; set; }
+    internal bool Unsent { get; set; }
 
     internal abstract void Write(NetWriter writer);
 
     /// Takes a value in; who cares hears of it with `Tell`, when its neighbours are there, too.
     internal abstract bool Read(ref NetReader reader);
     internal abstract void Tell(bool silently);
-
-    private protected void MarkOld()
-    {
-        if (Old) return;
-        Old = true;
-        Component.Object.HasOldValues();
-    }
 }

@@ -109,19 +109,19 @@ partial class ServerSession
     {
         foreach (var written in changed)
         {
-            if (!written.HasOld) continue;
-            written.HasOld = false;
+            if (!written.HasUnsent) continue;
+            written.HasUnsent = false;
             if (!written.IsSpawned) continue;
             var count = 0;
             foreach (var component in written.Components)
                 foreach (var value in component.Values)
-                    if (value.Old) count++;
+                    if (value.Unsent) count++;
             Scratch.Clear().Byte((byte)MessageKind.Values).Packed(written.Id).Byte((byte)count);
             foreach (var component in written.Components)
                 for (var i = 0; i < component.Values.Count; i++)
                 {
-                    if (!component.Values[i].Old) continue;
-                    component.Values[i].Old = false;
+                    if (!component.Values[i].Unsent) continue;
+                    component.Values[i].Unsent = false;
                     component.Values[i].Write(Scratch.Byte(component.Index).Byte((byte)i));
                 }
             foreach (var client in written.Observers.Values)

@@ -20,7 +20,7 @@ partial class ServerSession
         spawned.Enter(lastObject, owner, isPlayer);
         Network.Objects.Add(spawned);
         spawned.TellSpawned();
-        if (spawned.Observers.Count == 0) spawned.ForgetOldValues();
+        if (spawned.Observers.Count == 0) spawned.ForgetUnsent();
         if (!spawned.IsSpawned || spawned.SpawnsHidden) return;
         foreach (var client in admitted)
             if (Decide(spawned, client.Id, hidden: false)) Show(spawned, client.Id);
