@@ -54,9 +54,6 @@ public interface ITransport : IDisposable
 
     /// Reliable bytes that the other side has not confirmed.
     int WaitingBytes(int link);
-
-    /// Where a client knocks from. In memory there are no addresses.
-    IPAddress AddressOf(int link) => IPAddress.None;
 }
 
 public interface ITransportEvents

@@ -109,9 +109,6 @@ public sealed class Network : Component
     /// Whether the client still waits for its answer.
     public bool IsPending(ulong client) => Server?.IsPending(client) ?? false;
 
-    /// Where the client comes from, as far as that is known.
-    public IPAddress AddressOf(ulong client) => Server?.AddressOf(client) ?? IPAddress.None;
-
     /// The callbacks come with the next frame.
     public void Disconnect(ulong client, string reason = "") => Server?.Kick(client, reason);
 

@@ -1,4 +1,3 @@
-using System.Net;
 using System.Numerics;
 using Pelmora.Engine;
 
@@ -7,7 +6,7 @@ namespace Pelmora.Net;
 /// The side that decides: who comes in, what exists, and who may have it.
 sealed partial class ServerSession(Network network, ITransport transport) : Session(network, transport)
 {
-    const int MostHeld = 64;
+    const int MostHeld = 256;
 
     readonly Dictionary<int, RemoteClient> byLink = [];
     readonly Dictionary<ulong, RemoteClient> byId = [];
@@ -21,8 +20,6 @@ sealed partial class ServerSession(Network network, ITransport transport) : Sess
     public NetObject? PlayerObjectOf(ulong client) => byId.GetValueOrDefault(client)?.PlayerObject is { IsSpawned: true } found ? found : null;
 
     public override ulong RoundTripMs(ulong client) => Reach(client) is { } found ? (ulong)Transport.RoundTripMs(found.Link) : 0;
-
-    public IPAddress AddressOf(ulong client) => byId.TryGetValue(client, out var found) ? Transport.AddressOf(found.Link) : IPAddress.None;
 
     public override void Receive()
     {

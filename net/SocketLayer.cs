@@ -7,7 +7,7 @@ namespace Pelmora.Net;
 /// Stands between the library and its socket.
 abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase(overhead)
 {
-    protected const int Knock = 6;
+    const int Knock = 6;
 
     /// What comes while nobody reads, as during a long frame, is kept up to here; the rest counts as lost on its way.
     const int MostUnread = 16_384;
@@ -16,8 +16,13 @@ abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase
     static readonly byte[] full = new byte[NetConstants.MaxUnreliableDataSize];
     static readonly IPEndPoint nowhere = new(IPAddress.IPv6Loopback, 9);
 
+    /// How long the datagram is that this thread is sending past the library.
+    [ThreadStatic] static int rawLength;
+
     readonly Lock connecting = new();
-    readonly Strangers knocking = new(each: 1000);
+
+    /// First questions, and those of strangers who have shown that they can be reached. The library repeats a knock every 0.4 s.
+    readonly Strangers greeting = new(each: 5), returning = new(each: 5);
     int unread, stocked;
 
     protected NetCounters Counters => counters;
@@ -40,20 +45,37 @@ abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase
     public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
     {
         WaitForTheNote();
-        length = UdpTransport.IsTooMuch(from) || Interlocked.Increment(ref unread) > MostUnread ? 0 : Math.Max(0, TakeIn(from, data, length));
-        if (length > 0 && from is not NetPeer && (data[0] & 31) == Knock && !MayAsk(knocking, from)) length = 0;
+        length = UdpTransport.SpendShare(from) ? Math.Max(0, TakeIn(from, data, length)) : 0;
+        if (length > 0 && (from is not NetPeer && IsKnock(data) && !Hear(from, returns: true) || Interlocked.Increment(ref unread) > MostUnread)) length = 0;
     }
 
-    protected bool MayAsk(Strangers strangers, IPEndPoint from)
+    protected static bool IsKnock(ReadOnlySpan<byte> packet) => (packet[0] & 31) == Knock;
+
+    /// Whether there is time for a stranger's question.
+    protected bool Hear(IPEndPoint from, bool returns)
     {
-        if (strangers.MayAsk(from.Address, Environment.TickCount64 / 1000.0)) return true;
+        if ((returns ? returning : greeting).Hear(from, Environment.TickCount64 / 1000.0)) return true;
         counters.Count(Drop.TooManyWaiting);
         return false;
+    }
+
+    /// Past the library's connections, for whoever has none yet.
+    public void SendRaw(ReadOnlySpan<byte> datagram, IPEndPoint to)
+    {
+        rawLength = datagram.Length;
+        try { Manager.SendUnconnectedMessage(datagram, to); }
+        finally { rawLength = 0; }
     }
 
     public sealed override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int offset, ref int length)
     {
         if (ReferenceEquals(to, nowhere)) Stock();
+        else if (rawLength > 0)
+        {
+            // The library has put a header of its own before it.
+            offset += length - rawLength;
+            length = rawLength;
+        }
         else TakeOut(to, data, ref offset, ref length);
     }
 

@@ -1,6 +1,5 @@
 using System.Net;
 using System.Net.Sockets;
-using System.Security.Cryptography;
 using System.Text;
 using LiteNetLib;
 using Pelmora.Net.Dtls;
@@ -33,10 +32,6 @@ public sealed class UdpTransport : ITransport, INetEventListener
     const int MostDatagrams = 512;
     const int FarTooMany = 4096;
 
-    /// A knock begins with the stamp that the server gave to this address, or with zeros.
-    const int Stamp = 8;
-    const byte ComeBack = 1;
-
     /// Like no other message, and what a refusal without words says. An empty one would not do: the library keeps those to itself.
     static readonly byte[] end = [0];
 
@@ -58,9 +53,6 @@ public sealed class UdpTransport : ITransport, INetEventListener
     Task release = Task.CompletedTask;
     long closeBy;
 
-    /// Of a server: what its stamps are made with.
-    readonly byte[] seal = RandomNumberGenerator.GetBytes(32);
-
     /// Of a client: what it knocks with, until it has been stamped.
     byte[]? knock;
 
@@ -78,7 +70,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     public bool Listen(IPAddress address, ushort port)
     {
-        layer = settings.Server is { } server ? new DtlsServerLayer(new(server), counters) : new PlainLayer(counters);
+        layer = settings.Server is { } server ? new DtlsServerLayer(new(server), counters) : new PlainLayer(counters, listens: true);
         var listening = Prepare(layer, ipv6: false);
         if (!listening.Start(address, IPAddress.IPv6Any, port)) return false;
         layer.Stock();
@@ -90,7 +82,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
     {
         ClientTrust? trust = null;
         if (settings.Client is { } client && (trust = ClientTrust.Read(client, host)) is null) return false;
-        knock = [.. new byte[Stamp], .. request];
+        knock = [.. new byte[PlainLayer.Stamp], .. request];
         dial = Task.Run(() => Dial(host, port, knock, trust));
         return true;
     }
@@ -161,7 +153,6 @@ public sealed class UdpTransport : ITransport, INetEventListener
 
     public int RoundTripMs(int link) => links.TryGetValue(link, out var found) ? found.Peer?.RoundTripTime ?? 0 : 0;
     public int WaitingBytes(int link) => links.TryGetValue(link, out var found) ? Volatile.Read(ref found.Waiting) : 0;
-    public IPAddress AddressOf(int link) => links.GetValueOrDefault(link)?.Request?.RemoteEndPoint.Address ?? IPAddress.None;
 
     /// Goes on in the background. A last sign ends each reliable channel; whoever has read both has everything
     /// and closes the link. After a second it is closed all the same.
@@ -228,20 +219,14 @@ public sealed class UdpTransport : ITransport, INetEventListener
         {
             // Reading takes it out.
             var knock = request.Data.GetRemainingBytesSpan();
-            var stamp = StampFor(request.RemoteEndPoint);
-            if (knock.Length < Stamp)
+            if (knock.Length < PlainLayer.Stamp)
             {
                 request.RejectForce();
                 return;
             }
-            if (settings.Server is null && !knock[..Stamp].SequenceEqual(stamp))
-            {
-                request.RejectForce([ComeBack, .. stamp]);
-                return;
-            }
             var link = new Link(++lastLink) { Request = request };
             links.Add(link.Id, link);
-            events.Requested(link.Id, knock[Stamp..]);
+            events.Requested(link.Id, knock[PlainLayer.Stamp..]);
             if (disposed) request.RejectForce();
             else if (links.ContainsKey(link.Id) && (link.Peer ?? Accept(link)).ConnectionState != ConnectionState.Connected)
             {
@@ -251,11 +236,6 @@ public sealed class UdpTransport : ITransport, INetEventListener
             }
         }
     }
-
-    /// Whoever gives an address that is not its own never reads this, so it gets in nowhere and nobody else gets our answers.
-    /// Behind encryption the handshake has shown as much.
-    ReadOnlySpan<byte> StampFor(IPEndPoint address) =>
-        HMACSHA256.HashData(seal, (byte[])[.. address.Address.MapToIPv6().GetAddressBytes(), (byte)address.Port, (byte)(address.Port >> 8)]).AsSpan(0, Stamp);
 
     /// Only with the first word for it, or when it may wait: whoever is refused at once gets one datagram back and leaves
     /// nothing behind, so that knocks under false addresses neither fill the server nor bother those who live there.
@@ -293,7 +273,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
     /// The server wants to see the stamp that it has just sent.
     bool IsStamped(NetPeer server, DisconnectInfo info)
     {
-        if (knock is null || info.Reason != DisconnectReason.ConnectionRejected || info.AdditionalData is not { AvailableBytes: Stamp + 1 } data || data.PeekByte() != ComeBack) return false;
+        if (knock is null || info.Reason != DisconnectReason.ConnectionRejected || info.AdditionalData is not { AvailableBytes: PlainLayer.Stamp + 1 } data || data.PeekByte() != PlainLayer.ComeBack) return false;
         data.GetRemainingBytesSpan()[1..].CopyTo(knock);
         layer!.Connect(new(server.Address, server.Port), knock);
         knock = null;
@@ -344,7 +324,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
         // Each try from a port of its own: at the old one the server still waits for the rest of the last try.
         for (var tries = trust is null ? 1 : Handshakes; tries > 0 && !disposed; tries--)
         {
-            SocketLayer trying = trust is null ? new PlainLayer(counters) : new DtlsClientLayer(trust, counters);
+            SocketLayer trying = trust is null ? new PlainLayer(counters, listens: false) : new DtlsClientLayer(trust, counters);
             var dialling = Prepare(trying, ipv6);
             if (!dialling.Start(IPAddress.Any, IPAddress.IPv6Any, 0)) return null;
             if (trying is not DtlsClientLayer shaking || await shaking.ShakeHands(to, leaving.Token))
@@ -388,8 +368,8 @@ public sealed class UdpTransport : ITransport, INetEventListener
         return made;
     }
 
-    /// Comes from the socket's thread. What is too much counts as lost on its way.
-    internal static bool IsTooMuch(IPEndPoint from) => from is NetPeer { Tag: Link { Request: not null } link } && Interlocked.Increment(ref link.Datagrams) > MostDatagrams;
+    /// Takes one from a client's share of this frame, on the socket's thread. Says whether there was one: what is too much counts as lost on its way.
+    internal static bool SpendShare(IPEndPoint from) => from is not NetPeer { Tag: Link { Request: not null } link } || Interlocked.Increment(ref link.Datagrams) <= MostDatagrams;
 
     sealed class Link(int id)
     {

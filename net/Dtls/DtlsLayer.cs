@@ -11,31 +11,14 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(counters, Overhead)
     const int Header = 13;
     const int ApplicationData = 23;
 
-    /// How long the handshake datagram is that this thread is sending.
-    [ThreadStatic] static int rawLength;
-
     protected sealed override void TakeOut(IPEndPoint to, byte[] data, ref int offset, ref int length)
     {
-        if (rawLength > 0)
-        {
-            // The library has put a header of its own before it.
-            offset += length - rawLength;
-            length = rawLength;
-        }
-        else if (Find(to) is { IsOpen: true } link)
+        if (Find(to) is { IsOpen: true } link)
         {
             length = link.Protect(data.AsSpan(offset, length), data);
             offset = 0;
         }
         else length = 0;
-    }
-
-    /// Past the library's connections, which begin only after the handshake.
-    public void SendRaw(ReadOnlySpan<byte> datagram, IPEndPoint to)
-    {
-        rawLength = datagram.Length;
-        try { Manager.SendUnconnectedMessage(datagram, to); }
-        finally { rawLength = 0; }
     }
 
     protected abstract DtlsLink? Find(IPEndPoint address);

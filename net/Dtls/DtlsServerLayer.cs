@@ -20,9 +20,6 @@ sealed class DtlsServerLayer : DtlsLayer
     readonly ServerCredentials credentials;
     readonly DtlsVerifier verifier;
     readonly ConcurrentDictionary<(IPAddress, int), DtlsLink> links = new();
-
-    /// First hellos, and those that bring a cookie back: a flood of the former does not keep out who was answered before it.
-    readonly Strangers greeting = new(), returning = new();
     int handshakes;
     long nextSweep;
 
@@ -64,7 +61,7 @@ sealed class DtlsServerLayer : DtlsLayer
     /// The first hello is answered with a cookie, and only the second one, which brings it back, begins something.
     void Greet(IPEndPoint from, ReadOnlySpan<byte> hello)
     {
-        if (!MayAsk(BringsCookie(hello) ? returning : greeting, from)) return;
+        if (!Hear(from, BringsCookie(hello))) return;
         var to = new IPEndPoint(from.Address, from.Port);
         byte[] id = [.. to.Address.GetAddressBytes(), (byte)to.Port, (byte)(to.Port >> 8)];
         DtlsRequest? request;

@@ -9,9 +9,9 @@ public class StrangerTests
     [Fact]
     public void WhoAsksTooMuchKeepsOutOnlyHimself()
     {
-        var strangers = new Strangers(each: 3, together: 7);
-        int Heard(byte number, double now) => Enumerable.Range(0, 9).Count(_ => strangers.MayAsk(new IPAddress([10, 0, 0, number]), now));
-        Assert.Equal([3, 3, 1, 0], new byte[] { 1, 2, 3, 4 }.Select(number => Heard(number, 5)));
+        var strangers = new Strangers(each: 3);
+        int Heard(int port, double now) => Enumerable.Range(0, 9).Count(_ => strangers.Hear(new(IPAddress.Loopback, port), now));
+        Assert.Equal([3, 3, 3], new[] { 1, 2, 3 }.Select(port => Heard(port, 5)));
         Assert.Equal(0, Heard(1, 5.9));
         Assert.Equal(3, Heard(1, 6));
     }

@@ -16,9 +16,6 @@ public sealed partial class QuarnNetSession
     readonly Dictionary<int, ulong> links = [];
     readonly HashSet<int> formerlyAdmitted = [], complained = [];
     readonly List<Receipt> expiredAcks = [];
-
-    /// Whoever knocks with made-up tickets keeps out only himself.
-    readonly Strangers knocking = new(each: 16, together: 64);
     string workerKey = "", callbackUrl = "";
     int capacity, pendingAdmissions;
     double nextBeat, lastNeeded;
@@ -80,18 +77,21 @@ public sealed partial class QuarnNetSession
 
     void Approve(byte[] ticket, ulong client, ApprovalResponse response)
     {
-        if (ticket.Length is < ShortestTicket or > LongestTicket || pendingAdmissions >= MostPending || !knocking.MayAsk(manager.AddressOf(client), RealTime))
+        if (ticket.Length is < ShortestTicket or > LongestTicket)
         {
             response.Reason = "Недействительный билет";
             return;
         }
-        pendingAdmissions++;
         response.Pending = true;
         StartRoutine(Redeem(client, Encoding.ASCII.GetString(ticket), response));
     }
 
     IEnumerator<IWait> Redeem(ulong client, string ticket, ApprovalResponse response)
     {
+        // Whoever comes with a good ticket among many made-up ones waits for his turn, and isn't turned away.
+        while (pendingAdmissions >= MostPending) yield return Wait.Frame;
+        if (!manager.IsPending(client)) yield break;
+        pendingAdmissions++;
         var call = new RoomCall(App, callbackUrl + "/redeem", new Request { ticket = ticket }, workerKey);
         yield return call;
         pendingAdmissions--;
