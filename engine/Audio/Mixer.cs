@@ -8,12 +8,16 @@ public sealed class Mixer
 {
     const int Remembered = 1024;
 
+    /// Seconds from one look at the sound card to the next.
+    const double LookAgain = 2;
+
     readonly App app;
     readonly Lock gate = new();
     readonly List<Voice> voices = [];
     readonly float[] heard = new float[Remembered];
     ISoundCard? card;
-    bool asked;
+    bool asked, lost;
+    double lookAt;
     int heardAt;
     volatile float volume = 1;
 
@@ -51,7 +55,7 @@ public sealed class Mixer
     internal void Play(Voice voice)
     {
         Open();
-        if (card is not null) voice.Load();
+        if (card is not null || lost) voice.Load();
         Place(voice);
         lock (gate) voices.Add(voice);
     }
@@ -74,6 +78,7 @@ public sealed class Mixer
     /// Once a frame: sounds follow their sources, and those that are over go.
     internal void Follow()
     {
+        if ((card is not null || lost) && app.Clock.FrameTime >= lookAt) LookAfterCard();
         lock (gate)
         {
             for (var i = voices.Count - 1; i >= 0; i--)
@@ -107,6 +112,16 @@ public sealed class Mixer
     }
 
     internal void Close() => card?.Dispose();
+
+    /// A sound server that starts again knows nobody: the card is opened anew until one answers.
+    void LookAfterCard()
+    {
+        lookAt = app.Clock.FrameTime + LookAgain;
+        if (card is { Lost: false }) return;
+        card?.Dispose();
+        card = SdlSoundCard.Open(this);
+        lost = card is null;
+    }
 
     /// Many sounds at once are pressed together at the top, not cut off.
     static float Bend(float sample)

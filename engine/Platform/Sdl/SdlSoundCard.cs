@@ -18,6 +18,16 @@ sealed unsafe class SdlSoundCard : ISoundCard
 
     SdlSoundCard(Mixer mixer) => this.mixer = mixer;
 
+    public bool Lost
+    {
+        get
+        {
+            int count;
+            SDL_free(SDL_GetAudioPlaybackDevices(&count));
+            return count == 0;
+        }
+    }
+
     /// None where there is no sound card: the game goes on in silence.
     public static SdlSoundCard? Open(Mixer mixer)
     {
@@ -26,9 +36,14 @@ sealed unsafe class SdlSoundCard : ISoundCard
         card.self = GCHandle.Alloc(card);
         var wanted = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = mixer.SampleRate };
         card.stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &wanted, &Ask, GCHandle.ToIntPtr(card.self));
-        if (card.stream is not null && SDL_ResumeAudioStreamDevice(card.stream)) return card;
-        card.Dispose();
-        return null;
+        if (card.stream is null || !SDL_ResumeAudioStreamDevice(card.stream))
+        {
+            card.Dispose();
+            return null;
+        }
+        // While a sound server starts again, nobody may take the bare card away from it.
+        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, SDL_GetCurrentAudioDriver());
+        return card;
     }
 
     public void Dispose()
