@@ -48,16 +48,17 @@ sealed class Face
     public SKFont At(float size) => new(Typeface, size) { Subpixel = true, LinearMetrics = true, Hinting = SKFontHinting.None, Edging = SKFontEdging.Antialias };
 
     /// Places the glyphs of text[from..to], which is in one script.
-    public GlyphRun Shape(string text, int from, int to, float x)
+    public GlyphRun Shape(string text, int from, int to, float x, bool leftwards)
     {
         if (shaper is null) return Columns(from, to, x);
         using var buffer = new HarfBuzzSharp.Buffer();
         buffer.AddUtf16(text, from, to - from);
+        buffer.Direction = leftwards ? Direction.RightToLeft : Direction.LeftToRight;
         buffer.GuessSegmentProperties();
         shaper.Shape(buffer);
         var infos = buffer.GetGlyphInfoSpan();
         var places = buffer.GetGlyphPositionSpan();
-        var run = new GlyphRun(this, from, to, x, infos.Length, buffer.Direction == Direction.RightToLeft);
+        var run = new GlyphRun(this, from, to, x, infos.Length, leftwards);
         for (var i = 0; i < infos.Length; i++)
         {
             run.Glyphs[i] = (ushort)infos[i].Codepoint;

@@ -50,10 +50,11 @@ public sealed class Fonts
         return result;
     }
 
+    /// In the order in which they are seen.
     List<GlyphRun> Runs(string text, Face own, bool bold)
     {
-        var runs = new List<GlyphRun>();
-        var x = 0f;
+        var levels = ReadingOrder.Levels(text);
+        var parts = new List<(Face Face, int From, int To, int Level)>();
         for (int from = 0, to; from < text.Length; from = to)
         {
             var face = FaceFor(text, from, own, bold);
@@ -63,13 +64,15 @@ public sealed class Fonts
             {
                 var next = Writing.Of(text, to);
                 if (script == Writing.Neutral) script = next;
-                if (next != script && next != Writing.Neutral || FaceFor(text, to, own, bold) != face) break;
+                if (next != script && next != Writing.Neutral || FaceFor(text, to, own, bold) != face || levels?[to] != levels?[from]) break;
                 to += StringInfo.GetNextTextElementLength(text, to);
             }
-            var run = face.Shape(text, from, to, x);
-            x = run.Edges[^1];
-            runs.Add(run);
+            parts.Add((face, from, to, levels?[from] ?? 0));
         }
+        if (levels is not null) ReadingOrder.Sort(parts, static part => part.Level);
+
+        var runs = new List<GlyphRun>();
+        foreach (var (face, from, to, level) in parts) runs.Add(face.Shape(text, from, to, runs.Count > 0 ? runs[^1].Edges[^1] : 0, leftwards: level == 1));
         return runs;
     }
 

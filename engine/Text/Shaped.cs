@@ -19,16 +19,29 @@ sealed class Shaped
                 var before = run.Leftwards ? run.Edges[i + 1] : run.Edges[i];
                 if (edges[run.Clusters[i]] < 0 || run.Leftwards) edges[run.Clusters[i]] = before;
             }
-        edges[text.Length] = runs.Length == 0 ? 0 : runs[^1].Edges[^1];
+        Width = runs.Length == 0 ? 0 : runs[^1].Edges[^1];
+        // Where the last letter ends, which need not be the end of the line.
+        var last = Array.Find(runs, run => run.To == text.Length);
+        edges[text.Length] = last is { Leftwards: true } ? last.X : last?.Edges[^1] ?? 0;
         SpreadClusters();
     }
 
     public string Text { get; }
     public GlyphRun[] Runs { get; }
-    public float Width => edges[Text.Length];
+    public float Width { get; }
 
     /// Where the caret stands before the sign at `index`.
     public float Edge(int index) => edges[index];
+
+    /// The left end of text[from..to].
+    public float Left(int from, int to)
+    {
+        var left = float.PositiveInfinity;
+        foreach (var run in Runs)
+            for (var i = 0; i < run.Glyphs.Length; i++)
+                if (run.Clusters[i] >= from && run.Clusters[i] < to) left = Math.Min(left, run.Edges[i]);
+        return float.IsFinite(left) ? left : Edge(from);
+    }
 
     /// The width of text[from..to]; in a run that is written leftwards the end lies left of the start.
     public float WidthOf(int from, int to)
@@ -83,11 +96,8 @@ sealed class Shaped
         {
             var to = from + 1;
             while (edges[to] < 0) to++;
-            for (var i = from + 1; i < to; i++)
-                edges[i] = to < Text.Length || !Leftwards(from) ? edges[from] + (edges[to] - edges[from]) * (i - from) / (to - from) : edges[from];
+            for (var i = from + 1; i < to; i++) edges[i] = edges[from] + (edges[to] - edges[from]) * (i - from) / (to - from);
             from = to;
         }
     }
-
-    bool Leftwards(int index) => Array.Exists(Runs, run => run.Leftwards && index >= run.From && index < run.To);
 }

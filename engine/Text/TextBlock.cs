@@ -101,7 +101,7 @@ public sealed class TextBlock
     {
         Fit(width);
         var row = rows[line];
-        return (row.Shaped.Edge(Math.Clamp(index - row.Start, row.From, row.To)) - row.Shaped.Edge(row.From)) * Size;
+        return (row.Shaped.Edge(Math.Clamp(index - row.Start, row.From, row.To)) - row.Shaped.Left(row.From, row.To)) * Size;
     }
 
     /// The place in a line that is nearest to `x`.
@@ -111,10 +111,11 @@ public sealed class TextBlock
         var row = rows[Math.Clamp(line, 0, rows.Count - 1)];
         // Behind the last blank of a broken line the caret would already stand in the next one.
         var last = row.To < row.Shaped.Text.Length ? End(row.Shaped.Text, row.From, row.To) : row.To;
+        var left = row.Shaped.Left(row.From, row.To);
         var (best, distance) = (row.From, float.PositiveInfinity);
         for (var i = row.From; ; i += StringInfo.GetNextTextElementLength(row.Shaped.Text, i))
         {
-            var away = Math.Abs((row.Shaped.Edge(i) - row.Shaped.Edge(row.From)) * Size - x);
+            var away = Math.Abs((row.Shaped.Edge(i) - left) * Size - x);
             if (away < distance) (best, distance) = (i, away);
             if (i >= last) return row.Start + best;
         }

@@ -24,5 +24,7 @@ static class Writing
         };
     }
 
+    public static bool RunsLeft(string text, int index) => Of(text, index) is Hebrew or Arabic;
+
     static bool IsMark(char sign) => char.GetUnicodeCategory(sign) is UnicodeCategory.NonSpacingMark or UnicodeCategory.SpacingCombiningMark;
 }

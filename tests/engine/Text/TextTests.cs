@@ -23,6 +23,22 @@ public sealed class TextTests
         }
     }
 
+    /// Carets before some of the letters, from left to right. Blanks come from another family than Hebrew letters.
+    [Theory]
+    [InlineData("א 12:30 ב", 8, 2, 3, 5, 6, 0)]
+    [InlineData("Ada: א ב", 0, 7, 5)]
+    [InlineData("Ada: א 7 ב", 0, 9, 7, 5)]
+    [InlineData("א ab cd ב", 8, 2, 3, 5, 6, 0)]
+    [InlineData("אב", 2, 1, 0)]
+    public void PartsThatRunToTheLeftStandInTheirOrder(string text, params int[] seen)
+    {
+        var block = new TextBlock(fonts, text, fonts.Default, 14, false, 19, wraps: false);
+        var carets = seen.Select(index => block.X(0, index, 400)).ToArray();
+        Assert.Equal(carets.Order(), carets);
+        Assert.Equal(carets.Length, carets.Distinct().Count());
+        Assert.All(carets, caret => Assert.InRange(caret, 0, block.NaturalWidth));
+    }
+
     /// The usual family lacks these; a sign that no family has is a box.
     [Fact]
     public void MissingSignsComeFromAnotherFamily()
