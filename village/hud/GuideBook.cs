@@ -156,16 +156,18 @@ public sealed class GuideBook(QuarnVillage village, HudKit kit, WatchTexts texts
 
     void DrawLeaves(Rect window, float x)
     {
+        const int letters = 15;
         var guest = village.Online.NetGuest;
+        var top = LeafTab(window, 0);
+        var line = top.Y + MathF.Floor((top.Height - letters) / 2);
         for (var i = 0; i < Leaves; i++)
         {
             var tab = LeafTab(window, i);
             var title = i switch { 0 => "Дозор", 1 => "Сумка", _ => Touch ? "Сход" : guest ? "Комната" : "Вдвоём" };
             if (i == guideLeaf) kit.HudFill(tab, FolioRust);
-            kit.HudCenter(tab.X + tab.Width / 2, tab.Y + 3, title, i == guideLeaf ? HudPaper : FolioInk);
+            kit.HudCenter(tab.X + tab.Width / 2, line, title, i == guideLeaf ? HudPaper : FolioInk);
         }
-        var close = HelpCloseRect(window);
-        kit.HudText(close.X + 5, close.Y + 5, Touch ? "×" : "Esc", FolioRust);
+        kit.HudText(HelpCloseRect(window).X + 5, line, Touch ? "×" : "Esc", FolioRust);
         var y = window.Y + 50;
         foreach (var (key, verb) in (Touch ? Fingers : guest ? Guest : Host)[guideLeaf])
         {
