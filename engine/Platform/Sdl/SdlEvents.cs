@@ -71,8 +71,8 @@ sealed unsafe class SdlEvents(App app, SdlWindow window)
             case SDL_EventType.SDL_EVENT_GAMEPAD_ADDED when gamepad is null: gamepad = SDL_OpenGamepad(happened.gdevice.which); break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_REMOVED when gamepad is not null && SDL_GetGamepadID(gamepad) == happened.gdevice.which:
                 SDL_CloseGamepad(gamepad);
-                gamepad = null;
-                app.Input.Stick = default;
+                gamepad = AnyGamepad();
+                app.Input.Stick = Stick();
                 break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_AXIS_MOTION when gamepad is not null: app.Input.Stick = Stick(); break;
         }
@@ -84,9 +84,20 @@ sealed unsafe class SdlEvents(App app, SdlWindow window)
     /// The key codes of letters are Latin, also where the keys write Cyrillic.
     static char LetterOf(SDL_Keycode code) => (uint)code is >= 'a' and <= 'z' ? (char)code : '\0';
 
+    /// One that was plugged in beside another and not listened to.
+    static SDL_Gamepad* AnyGamepad()
+    {
+        int count;
+        var all = SDL_GetGamepads(&count);
+        var found = count > 0 ? SDL_OpenGamepad(all[0]) : null;
+        SDL_free(all);
+        return found;
+    }
+
     Vector2 Stick()
     {
         const float rest = 0.15f;
+        if (gamepad is null) return default;
         var stick = new Vector2(
             SDL_GetGamepadAxis(gamepad, SDL_GamepadAxis.SDL_GAMEPAD_AXIS_LEFTX), -SDL_GetGamepadAxis(gamepad, SDL_GamepadAxis.SDL_GAMEPAD_AXIS_LEFTY)) / short.MaxValue;
         var length = stick.Length();

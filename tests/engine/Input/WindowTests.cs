@@ -57,11 +57,23 @@ public sealed class WindowTests : IDisposable
     public unsafe void GamepadsAreHeard()
     {
         var kind = new SDL_VirtualJoystickDesc { version = (uint)sizeof(SDL_VirtualJoystickDesc), type = (ushort)SDL_JoystickType.SDL_JOYSTICK_TYPE_GAMEPAD, naxes = 6, nbuttons = 15 };
-        var pad = SDL_OpenJoystick(SDL_AttachVirtualJoystick(&kind));
-        app.Tick();
-        SDL_SetJoystickVirtualAxis(pad, 0, short.MaxValue);
-        app.Tick();
+        var (first, second) = (SDL_AttachVirtualJoystick(&kind), SDL_AttachVirtualJoystick(&kind));
+        Push(first);
         Assert.Equal(new(1, 0), app.Input.Stick);
+        SDL_DetachVirtualJoystick(first);
+        app.Tick();
+        Assert.Equal(default, app.Input.Stick);
+        Push(second);
+        Assert.Equal(new(1, 0), app.Input.Stick);
+        SDL_DetachVirtualJoystick(second);
+
+        void Push(SDL_JoystickID which)
+        {
+            var pad = SDL_OpenJoystick(which);
+            app.Tick();
+            SDL_SetJoystickVirtualAxis(pad, 0, short.MaxValue);
+            app.Tick();
+        }
     }
 
     /// One with a fault, since that is told as soon as it is made.
