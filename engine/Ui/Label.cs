@@ -38,6 +38,9 @@ public class Label : Element
         return new(width, block.LinesAt(width) * block.LineHeight);
     }
 
+    /// How wide the text is when nothing limits it. Unlike `Measure` it may be asked in every frame.
+    public float TextWidth => Tree is null ? 0 : NaturalWidth();
+
     /// Only a part of the text has room.
     public bool Shortened => Tree is not null && text.Length > 0 && Block().ShortenedAt(ContentRect.Width);
 

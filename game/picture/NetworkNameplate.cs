@@ -60,7 +60,7 @@ public sealed class NetworkNameplate : Component
             plate = new(layer);
         }
         plate.Text = character.PlayerName;
-        PelmoraUI.WorldLabel(plate.Label, character.PresentationPosition + Nameplate.AboveHead, NameplateLayoutRules.Width);
+        PelmoraUI.WorldLabel(plate.Label, character.PresentationPosition + Nameplate.AboveHead, NameplateLayoutRules.Width, movable: true);
         return plate.Label.Style.Display != Display.None ? plate.Label : null;
     }
 }

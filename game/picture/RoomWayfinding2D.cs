@@ -14,14 +14,11 @@ public sealed class RoomWayfinding2D : Component
     Marker[] markers = [];
     Label?[] labels = [];
 
-    /// Half of what each text takes of the width, once it has been laid out.
-    float[] halves = [];
-
     public void Configure(params Marker[] values)
     {
         Forget();
         markers = [.. values];
-        (labels, halves) = (new Label?[markers.Length], new float[markers.Length]);
+        labels = new Label?[markers.Length];
     }
 
     protected override void OnLateUpdate()
@@ -35,9 +32,6 @@ public sealed class RoomWayfinding2D : Component
             label.Text = markers[i].Text;
             PelmoraUI.WorldLabel(label, new(markers[i].World, 0), LabelWidth);
             if (!label.Displayed) continue;
-            if (halves[i] == 0 && label.WorldRect.Width > 0) halves[i] = label.Measure().X / 2;
-            var middle = label.Style.Left.Value + LabelWidth / 2;
-            label.Style.Visibility = middle >= halves[i] && middle + halves[i] <= layer.ContentRect.Width ? Visibility.Visible : Visibility.Hidden;
             var change = (PresentationSight.Sees(markers[i].World) ? 1 : InTheDark) - label.Style.Opacity;
             label.Style.Opacity += MathF.Abs(change) < Settled ? change : change * (1 - MathF.Exp(-Pace * (float)App.Clock.Delta));
         }

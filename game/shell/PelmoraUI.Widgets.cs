@@ -51,15 +51,18 @@ public sealed partial class PelmoraUI
         if (!shown && element.Contains(element.Tree?.Focused)) instance?.document.Root.Focus();
     }
 
-    /// Places the label above a point of the world; call it in every frame. Where a panel or the window's edge would cut it, it isn't there.
-    public static void WorldLabel(Label? label, Vector3 position, float width)
+    /// Places the label above a point of the world; call it in every frame. Where a panel or the window's edge would cut its text, it isn't there.
+    /// What is `movable` may reach over the edge: its caller brings it back. `lift` makes room for another below.
+    public static void WorldLabel(Label? label, Vector3 position, float width, bool movable = false, float lift = 0)
     {
         if (label is null || Ensure() is not { } shell) return;
         var (camera, screen, window) = (Camera.Main, shell.document, shell.App.Window);
         var share = shell.world.Attached && camera is not null ? camera.ToViewport(position) : new(0, 0, -1);
         var seen = share is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 } ? camera!.ToScreen(position) : default;
-        var at = screen.ToPanel(new(seen.X, window.Height - seen.Y));
-        var visible = seen != default && at.Y >= LabelRise && !Covered(shell.hud, at) && !Covered(shell.screens, at);
+        var at = screen.ToPanel(new(seen.X, window.Height - seen.Y)) - new Vector2(0, lift);
+        var half = Math.Min(label.TextWidth, width) / 2;
+        var visible = seen != default && at.Y >= LabelRise && (movable || at.X >= half && at.X + half <= shell.world.ContentRect.Width)
+            && !Covered(shell.hud, at, half) && !Covered(shell.screens, at, half);
         Show(label, visible);
         if (!visible) return;
         label.Picking = false;
@@ -79,10 +82,10 @@ public sealed partial class PelmoraUI
                 plate.Classes.Set("crossed", from.X > area.X - Shoulder && from.X < area.EndX + Shoulder && from.Y < area.EndY && to.Y > area.Y);
     }
 
-    static bool Covered(Element layer, Vector2 at)
+    static bool Covered(Element layer, Vector2 at, float half)
     {
         for (var i = 0; i < layer.Children.Count; i++)
-            if (layer.Children[i] is { Displayed: true, Picking: true, WorldRect: var area } && at.X > area.X && at.X < area.EndX
+            if (layer.Children[i] is { Displayed: true, Picking: true, WorldRect: var area } && at.X + half > area.X && at.X - half < area.EndX
                 && at.Y - LabelRise < area.EndY && at.Y - LabelRise + LabelHeight > area.Y) return true;
         return false;
     }
