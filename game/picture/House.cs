@@ -113,8 +113,11 @@ public sealed class House
     }
 
     /// The sky below the panes, for a scene that has no atmosphere of its own.
-    public void Sky(Scene scene) =>
-        Lay(scene, "Sky", plan.floors, scene.App.Resources.Load<Material>("Art/StationBackdrop") ?? throw Missing("Art/StationBackdrop"), Behind - 100, open: true);
+    public void Sky(Scene scene)
+    {
+        var sky = light.Sky = Piece("Art/StationBackdrop");
+        Lay(scene, "Sky", plan.floors, sky, Behind - 100, open: true);
+    }
 
     public static SpriteRenderer Stand(Scene scene, string name, Sprite sprite, Vector2 at)
     {
@@ -137,9 +140,16 @@ public sealed class House
 
     Material Ground(string shader, Texture calm, Texture alarm)
     {
+        var material = Piece(shader);
+        light.Add(material, calm, alarm);
+        return material;
+    }
+
+    /// For a part of the one picture.
+    Material Piece(string shader)
+    {
         var material = new Material(scene.App.Resources.Load<Shader>(shader) ?? throw Missing(shader));
         material.Values.Set("_Corner", new Vector4(plan.left, plan.top, 0, 0));
-        light.Add(material, calm, alarm);
         return material;
     }
 

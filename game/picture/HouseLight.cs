@@ -12,6 +12,9 @@ public sealed class HouseLight : Component
 
     public float PixelsPerUnit { get; set; }
 
+    /// Below the panes, if this house has one of its own: it keeps to the same pixels.
+    public Material? Sky { get; set; }
+
     public void Add(Material material, Texture calm, Texture alarm)
     {
         lit.Add((material, calm, alarm));
@@ -30,6 +33,7 @@ public sealed class HouseLight : Component
     {
         var sharp = Camera.Main is { Orthographic: true } eye && Math.Abs(eye.PixelHeight / (2 * eye.Size * PixelsPerUnit) - 1) < 1e-5f;
         foreach (var (material, _, _) in lit) material.SetKeyword("STATION_SHARP", sharp);
+        Sky?.SetKeyword("STATION_SHARP", sharp);
 
         var emergency = App.Graphics.Globals.Get("_HobrinStationEmergency").X;
         if (shown == emergency) return;
