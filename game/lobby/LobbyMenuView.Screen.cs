@@ -219,8 +219,8 @@ public sealed partial class LobbyMenuView
             named = (ConnectedRoom, NameAboard);
             connected.Text = $"ROOM {ConnectedRoom}  ·  {named.Player}";
         }
-        // Who lets an agent play reads it when he takes the character himself.
-        if (tutorialOffered || PelmoraUI.TutorialWasSeen || App.Scenes.First<HobrinControlController>() is { Mode: HobrinControlMode.Runtime }) return;
+        // It explains the social match. Who lets an agent play reads it when he takes the character himself.
+        if (tutorialOffered || PelmoraUI.TutorialWasSeen || SceneObject.Get<MatchSession>() is { IsSocial: false } || App.Scenes.First<HobrinControlController>() is { Mode: HobrinControlMode.Runtime }) return;
         tutorialOffered = true;
         PelmoraUI.Tutorial();
     }

@@ -21,6 +21,7 @@ sealed class CommunicationPanel : IDisposable
         public required string Correlation, Text, Channel;
         public string MessageId = "", Status = "Pending";
         public long ExpiresAt, SentAt, AcceptedAt;
+        public bool Arrived;
         public ulong Sequence;
     }
 
@@ -135,6 +136,9 @@ sealed class CommunicationPanel : IDisposable
         preparedScope = scope ?? "";
         composer.Focus();
     }
+
+    /// Its recipients' programs have confirmed an own message in which this stands.
+    public bool HasArrived(string quoted) => sent.Exists(each => each.Arrived && each.Text.Contains(quoted, StringComparison.OrdinalIgnoreCase));
 
     public void Dispose()
     {
@@ -282,6 +286,7 @@ sealed class CommunicationPanel : IDisposable
         stale = true;
         if (result is { Stage: MessageDeliveryStage.ServerAccepted, ServerUnixMs: > 0 }) own.AcceptedAt = result.ServerUnixMs;
         if (result.MessageId.Length > 0) own.MessageId = result.MessageId;
+        own.Arrived = result.Stage == MessageDeliveryStage.ClientReceived;
         own.Status = result.Stage switch
         {
             MessageDeliveryStage.Rejected => "Rejected: " + result.ReasonCode,

@@ -1,23 +1,62 @@
+using Google.Protobuf;
+using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.HobrinProtocol.V1;
 
 namespace Pelmora.Game;
 
+// What goes on, and what this player can do next, for people who see it for the first time.
 partial class CooperativeClientUI
 {
-    /// What this player can do next for the calibration, for people who see it for the first time.
-    string NextStep()
+    const string Again = " Anybody can start the next one at the Diagnostic Terminal.";
+
+    string NextStep() => owner.Progress.Status switch
     {
-        var task = owner.TaskState;
-        return owner.Progress.Status switch
+        _ when owner.Peers.Peers.Count < 2 => "It takes two. Somebody can join with the room's code.",
+        CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization =>
+            IsCoordinator ? CoordinatorsStep(owner.DisplayName(owner.TaskState.TechnicianHobrinId))
+            : IsTechnician ? TechniciansStep(owner.DisplayName(owner.TaskState.CoordinatorHobrinId))
+            : "Two of the crew are at it.",
+        CalibrationStatus.Completed => "Done!" + Again,
+        CalibrationStatus.Failed => "Failed: three codes were wrong." + Again,
+        CalibrationStatus.Expired => "Too late: the code is worth nothing any more." + Again,
+        CalibrationStatus.Cancelled => (owner.Progress.ReasonCode == "participant_cancelled" ? "Given up." : "It is over: one of the two has left.") + Again,
+        _ => "A task for two: start it with somebody at the Diagnostic Terminal.",
+    };
+
+    string CoordinatorsStep(string technician) =>
+        Secret is not { } secret ? "Inspect the diagnostic where you started."
+        : chat.HasArrived(secret.AuthorizationCode) ? $"{technician} has your code, and enters it in engineering."
+        : $"{technician} needs your code in a private message, and enters it in engineering.";
+
+    string TechniciansStep(string coordinator) =>
+        ReceivedCode().Length > 0 ? $"Enter {coordinator}'s code at the Calibration Console in engineering."
+        : $"{coordinator} needs you! Go south to the Calibration Console. You will get a code.";
+
+    /// Whoever looks elsewhere hears and reads that somebody wants something, and why a wish came to nothing.
+    void Hear(IMessage message)
+    {
+        switch (message)
         {
-            _ when owner.Peers.Peers.Count < 2 => "It takes two. Somebody can join with the room's code.",
-            CalibrationStatus.AwaitingDiagnostic when IsCoordinator => "Inspect the diagnostic where you started.",
-            CalibrationStatus.AwaitingDiagnostic when IsTechnician => $"Go south to the Calibration Console. {owner.DisplayName(task.CoordinatorHobrinId)} will send you a code.",
-            CalibrationStatus.AwaitingAuthorization when IsCoordinator => $"{owner.DisplayName(task.TechnicianHobrinId)} needs your code in a private message, and enters it in engineering.",
-            CalibrationStatus.AwaitingAuthorization when IsTechnician => $"Enter {owner.DisplayName(task.CoordinatorHobrinId)}'s code at the Calibration Console in engineering.",
-            CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization => "Two of the crew are at it.",
-            CalibrationStatus.Completed => "Done! Anybody can start the next one at the Diagnostic Terminal.",
-            _ => "Start it with somebody at the Diagnostic Terminal.",
-        };
+            case MessageReceivedEvent received when received.SenderHobrinId != Self:
+                PelmoraAudio.PlayUI(PelmoraAudio.Cue.Message);
+                if (!chatOpen) PelmoraUI.Toast(owner.LastAction);
+                break;
+            case CalibrationResultEvent { Accepted: false } result: Explain(result.ReasonCode); break;
+            case MessageDeliveryResultEvent { Stage: MessageDeliveryStage.Rejected } result: Explain(result.ReasonCode); break;
+        }
+    }
+
+    void Explain(string reason)
+    {
+        if (owner.Human && StationReasons.Text(reason) is { Length: > 0 } words) PelmoraUI.Toast(words);
+    }
+
+    /// The beginning of a task comes as a surprise to the technician, its end to both.
+    void Announce(CalibrationStatus before, CalibrationStatus now)
+    {
+        var ended = before is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization && !owner.TaskActive;
+        if (!ended && !(IsTechnician && now == CalibrationStatus.AwaitingDiagnostic)) return;
+        PelmoraAudio.PlayUI(now == CalibrationStatus.Completed ? PelmoraAudio.Cue.TaskCompleted : PelmoraAudio.Cue.Message);
+        PelmoraUI.Toast(hint.Text);
     }
 }

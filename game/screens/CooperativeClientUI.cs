@@ -24,9 +24,15 @@ public sealed partial class CooperativeClientUI : Component
     Button interact = null!, messages = null!;
     CommunicationPanel chat = null!;
     bool choosing, chatOpen, wasHuman, byKey;
-    (CalibrationProgressObservation, CalibrationTaskStateObservation, CommunicationPeersObservation, string) statusSeen;
+    (CalibrationProgressObservation, CalibrationTaskStateObservation, CommunicationPeersObservation, string, long, bool) statusSeen;
+    CalibrationStatus announced;
+    int shownUnread;
 
     public string Self => character.AuthoritativeHobrinId;
+
+    /// Where the calibration's plate ends, from above.
+    public float PlateEnd => hud?.WorldRect.EndY ?? 0;
+
     public Vector2 Position => capsule.Bounds.Center;
     public static string Correlation() => Ids.New();
 
@@ -78,6 +84,7 @@ public sealed partial class CooperativeClientUI : Component
     {
         if (hud is null) return;
         PelmoraUI.EscapeRequested -= CloseAll;
+        owner.PermittedEvent -= Hear;
         chat.Dispose();
         foreach (var part in Parts) part.Remove();
         hud = null;
@@ -94,14 +101,17 @@ public sealed partial class CooperativeClientUI : Component
         chat.Prepare(recipientHobrin, text, privateContent, taskScope);
     }
 
+    /// Whoever got a private message that quotes this has it on the screen.
+    public bool HasArrived(string quoted) => hud is not null && chat.HasArrived(quoted);
+
     Element[] Parts => [hud!, toolbar, sheet, chatSheet];
 
     void Build()
     {
         if (PelmoraUI.HudLayer is not { } layer || PelmoraUI.ScreenLayer is not { } screens) return;
         hud = PelmoraUI.Panel("Station calibration", "hud", layer);
-        status = PelmoraUI.Text("", "body", hud);
-        hint = PelmoraUI.Text("", "muted", hud);
+        hint = PelmoraUI.Text("", "body", hud);
+        status = PelmoraUI.Text("", "body muted", hud);
         toolbar = PelmoraUI.Element("hud-actions", layer);
         interact = PelmoraUI.Button("E · Interact", ToggleActions, "primary", toolbar);
         messages = PelmoraUI.Button("T · Messages", ToggleChat, "", toolbar);
@@ -110,8 +120,9 @@ public sealed partial class CooperativeClientUI : Component
         sheet.Add(content = new());
         chatSheet = PelmoraUI.Panel("Station communications", "action-sheet", screens);
         chat = new(owner, chatSheet, socialMode: false);
-        (shown, statusSeen) = (default, default);
+        (shown, statusSeen, announced, shownUnread) = (default, default, owner.TaskState.Status, 0);
         PelmoraUI.EscapeRequested += CloseAll;
+        owner.PermittedEvent += Hear;
     }
 
     /// The calibration's terminals first.
@@ -124,15 +135,26 @@ public sealed partial class CooperativeClientUI : Component
     void ShowStatus()
     {
         var interacting = choosing || opened is not null || investigation.TerminalOpen || SignalConsolePanel.Current is { PanelOpen: true };
-        interact.Classes.Set("primary", !interacting);
+        // The brass button is the thing to do next.
+        interact.Classes.Set("primary", !interacting && SomethingInReach());
         interact.Classes.Set("selected", interacting);
         messages.Classes.Set("selected", chatOpen);
-        var now = (owner.Progress, owner.TaskState, owner.Peers, owner.LastAction);
+        if (chat.Unread != shownUnread) messages.Text = (shownUnread = chat.Unread) > 0 ? $"T · Messages ({shownUnread})" : "T · Messages";
+        var now = (owner.Progress, owner.TaskState, owner.Peers, owner.LastAction, owner.ClientReceivedCount, Secret is null);
         if (now == statusSeen) return;
         statusSeen = now;
         var part = IsCoordinator ? "Coordinator" : IsTechnician ? "Technician" : "Observer";
         status.Text = $"{owner.Progress.Status} · {part}\n{owner.LastAction}".TrimEnd();
         hint.Text = NextStep();
+        if (owner.TaskState.Status != announced) Announce(announced, owner.TaskState.Status);
+        announced = owner.TaskState.Status;
+    }
+
+    bool SomethingInReach()
+    {
+        foreach (var terminal in terminals)
+            if (Near(terminal)) return true;
+        return NearSignal();
     }
 
     void HearKeys(Keyboard keyboard)

@@ -75,7 +75,8 @@ partial class IncidentClientUI
         Act("Inspect private security records", "primary", Active && Has(CrewRole.Sheriff), () => new InspectSecurityRecordsCommand { IncidentId = shownIncident, CorrelationId = Correlation(), MatchId = owner.Role.MatchId });
         if (evidence is null) return;
         PelmoraUI.Text($"Evidence {evidence.Provenance.EvidenceId}\nCoverage {evidence.CoverageWindowStartUnixMs} – {evidence.CoverageWindowEndUnixMs}\nComplete for listed circuits: {evidence.CompleteForListedCircuits}", "body", content);
-        if (claim is { window: [var from, var to] }) PelmoraUI.Text($"The Engineer claims: circuit {claim.circuit_ref}, {from} – {to}. Choose the record that fits.", "muted", content);
+        if (claim is { window: [var from, var to], controller_revision: [var before, var after] })
+            PelmoraUI.Text($"The Engineer claims: circuit {claim.circuit_ref}, {from} – {to}, controller {before} → {after}. Choose the record that fits. Rest on one to see its controller.", "muted", content);
         ListRecords(evidence);
         var reference = PelmoraUI.Field("Engineer evidence", engineeringReference, text => engineeringReference = text, LongestReference, content);
         if (claim is not null) PelmoraUI.Button("Take it from the message", () => reference.Value = claim.evidence_id, "", content);
@@ -94,7 +95,7 @@ partial class IncidentClientUI
         {
             var button = PelmoraUI.Button($"{record.CircuitRef} · {record.Action}\n{record.WindowStartUnixMs} – {record.WindowEndUnixMs}\n{(record.InteractionConfirmed ? "Observed interaction" : "Controller record")} · {record.SourceEntityId}",
                 () => Select(record.RecordId), "record", content);
-            button.Name = record.RecordId;
+            (button.Name, button.Tooltip) = (record.RecordId, $"Controller {record.PriorControllerRevision} → {record.ResultingControllerRevision}");
             buttons.Add(button);
         }
         Select(selectedRecord);

@@ -8,17 +8,19 @@ namespace Pelmora.Game;
 /// The own duty in a station match, and the two terminals at which an incident is repaired and cleared up.
 public sealed partial class IncidentClientUI : Component
 {
-    /// Beneath the calibration.
-    const float Top = 220;
+    /// Beneath the calibration, if that leaves the buttons at the lower edge free.
+    const float Top = 220, Gap = 8, Buttons = 68;
 
     NetworkInvestigation owner = null!;
+    NetworkCooperation talk = null!;
     CooperativeClientUI communications = null!;
     Element? hud;
     bool byKey;
     Element panel = null!;
     Label state = null!, action = null!, hint = null!;
     readonly List<(CrewRole Role, Button Button)> duties = [];
-    (OwnRoleObservation, DutyRosterObservation, CoolingStateObservation, string, bool) stateSeen;
+    (OwnRoleObservation, DutyRosterObservation, CoolingStateObservation, bool, string Action, long Refusals, long) stateSeen;
+    IncidentStatus announced;
 
     /// The keyboard belongs to a field.
     public static bool TextFieldFocused => PelmoraUI.InputCaptured;
@@ -29,6 +31,7 @@ public sealed partial class IncidentClientUI : Component
     protected override void OnWake()
     {
         owner = SceneObject.Get<NetworkInvestigation>()!;
+        talk = SceneObject.Get<NetworkCooperation>()!;
         communications = SceneObject.Get<CooperativeClientUI>()!;
     }
 
@@ -53,6 +56,7 @@ public sealed partial class IncidentClientUI : Component
         if (hud is null) return;
         PelmoraUI.Show(hud, true);
         ShowState();
+        hud.Style.Top = Math.Max(communications.PlateEnd + Gap, Math.Min(Top, hud.Parent!.WorldRect.EndY - Buttons - hud.WorldRect.Height));
         if (opened is not null && !communications.Near(opened)) opened = null;
         PelmoraUI.Show(panel, opened is not null && owner.Human);
         if (opened is null || !owner.Human) return;
@@ -73,18 +77,17 @@ public sealed partial class IncidentClientUI : Component
     {
         if (PelmoraUI.HudLayer is not { } layer || PelmoraUI.ScreenLayer is not { } screens) return;
         hud = PelmoraUI.Panel("Station duty", "hud legacy-duty", layer);
-        hud.Style.Top = Top;
-        state = PelmoraUI.Text("", "body", hud);
-        action = PelmoraUI.Text("", "muted", hud);
         var row = PelmoraUI.Element("row wrap", hud);
         duties.Clear();
         foreach (var role in (CrewRole[])[CrewRole.Crew, CrewRole.Engineer, CrewRole.Sheriff])
             duties.Add((role, PelmoraUI.Button(role.ToString(), () => Submit(new SelectRoleCommand { Role = role, CorrelationId = Correlation(), MatchId = owner.Role.MatchId }), "grow", row)));
-        hint = PelmoraUI.Text("", "muted", hud);
+        hint = PelmoraUI.Text("", "body", hud);
+        state = PelmoraUI.Text("", "body muted", hud);
+        action = PelmoraUI.Text("", "muted", hud);
         panel = PelmoraUI.Panel("Investigation terminal", "action-sheet", screens);
         PelmoraUI.Button("Close terminal", CloseTerminal, "quiet", panel);
         panel.Add(content = new());
-        (shown, stateSeen) = (default, default);
+        (shown, stateSeen, announced) = (default, default, owner.Cooling.IncidentStatus);
     }
 
     void ShowState()
@@ -95,12 +98,30 @@ public sealed partial class IncidentClientUI : Component
             button.Classes.Set("selected", role == owner.Role.Role);
         }
         var cooling = owner.Cooling;
-        var now = (owner.Role, owner.Roster, cooling, owner.LastAction, owner.HasEvidence);
+        var now = (owner.Role, owner.Roster, cooling, owner.HasEvidence, owner.LastAction, owner.RejectedActionsCount, talk.MessageCount + talk.ClientReceivedCount);
         if (now == stateSeen) return;
+        var answered = (now.LastAction, now.RejectedActionsCount) != (stateSeen.Action, stateSeen.Refusals);
         stateSeen = now;
         state.Text = $"{owner.Role.Role} · {cooling.CoolingStatus} / {cooling.IncidentStatus}{(cooling.ReportValidated ? " · Report validated" : "")}";
         action.Text = owner.LastAction;
+        PelmoraUI.Show(action, owner.LastAction.Length > 0);
         hint.Text = NextStep();
+        if (answered && owner.Human && StationReasons.Text(owner.LastAction) is { Length: > 0 } words) PelmoraUI.Toast(words);
+        if (cooling.IncidentStatus != announced) Announce(announced, cooling.IncidentStatus);
+        announced = cooling.IncidentStatus;
+    }
+
+    /// Nobody looks at a plate in the corner when the alarm goes, or when it is over.
+    void Announce(IncidentStatus before, IncidentStatus now)
+    {
+        if (now != IncidentStatus.Active && before != IncidentStatus.Active) return;
+        PelmoraAudio.PlayUI(now switch
+        {
+            IncidentStatus.Active => PelmoraAudio.Cue.Emergency,
+            IncidentStatus.Resolved => PelmoraAudio.Cue.TaskCompleted,
+            _ => PelmoraAudio.Cue.GameOver,
+        });
+        PelmoraUI.Toast(hint.Text);
     }
 
     void Submit(IMessage command) => owner.Submit(command);

@@ -73,8 +73,7 @@ public class StationModesTests
     public void ACodeIsPassedOnByHand()
     {
         using var station = new Station();
-        var (ada, mori) = (Sit("Ada"), Sit("Mori"));
-        station.Until(() => Talk(ada.Player).Peers.Peers.Count == 2);
+        var (ada, mori) = Seats(station);
         Put(station, ada.Player, atDiagnostic);
         Put(station, mori.Player, atCalibration);
         ada.Press(Key.E);
@@ -97,13 +96,54 @@ public class StationModesTests
         mori.Click("Take it from the message");
         mori.Click("Submit authorization");
         station.Until(() => Talk(ada.Player).Progress.Status == CalibrationStatus.Completed, 5);
+    }
 
-        Seat Sit(string name)
-        {
-            var player = station.Unseen();
-            player.App.Preferences.Set("Pelmora.TutorialSeen", 1);
-            return new(station, station.Join(player, name));
-        }
+    /// Two people who have never seen it: at every turn the screen says what to do, and why something happened.
+    [Fact]
+    public void AnIncidentExplainsItself()
+    {
+        using var station = new Station();
+        var (ada, mori) = Seats(station);
+        Reads(ada, "Choose a duty. An Engineer and a Sheriff are needed.");
+        Assert.False(ada.Shows("Welcome to Pelmora"));
+        ada.Click("Engineer");
+        Reads(ada, "You are the Engineer. A Sheriff is still needed.");
+        Reads(mori, "Ada is the Engineer. A Sheriff is still needed.");
+        mori.Click("Engineer");
+        Reads(mori, "Somebody else has this duty.");
+        mori.Click("Sheriff");
+        Put(station, ada.Player, atCooling);
+        Put(station, mori.Player, atSecurity);
+        Reads(mori, "The cooling fails! What was it? Inspect the Security Records.");
+
+        mori.Press(Key.E);
+        mori.Click("Security Records");
+        mori.Click("Inspect private security records");
+        Reads(mori, "Ask the Engineer for the findings.");
+        mori.PressOn("Submit supported report");
+        Reads(mori, "The report is not complete: choose a record, and take over the Engineer's evidence.");
+
+        ada.Press(Key.E);
+        ada.Click("Cooling Control / Maintenance");
+        ada.Click("Inspect private cooling diagnostic");
+        Reads(ada, "Send your findings to the Sheriff, then repair the cooling.");
+        ada.PressOn("Prepare private findings for Sheriff");
+        ada.Click("Send");
+        Reads(ada, "The Sheriff has your findings. Now repair the cooling.");
+        Reads(mori, "Message from Ada");
+        Reads(mori, "Find the record that fits the Engineer's findings, and report the cause. The third wrong report ends the incident.");
+
+        mori.Player.App.Do(mori.Player.Network.Shutdown);
+        Reads(ada, "It is over: the Engineer or the Sheriff has left. The next incident needs a new room.");
+
+        void Reads(Seat who, string sentence) => station.Until(() => who.Shows(sentence), 20);
+    }
+
+    static (Seat Ada, Seat Mori) Seats(Station station)
+    {
+        var (ada, mori) = (new Seat(station, station.Join(station.Unseen(), "Ada")), new Seat(station, station.Join(station.Unseen(), "Mori")));
+        station.Until(() => Talk(ada.Player).Peers.Peers.Count == 2 && Duty(ada.Player).HasOwnState && Duty(mori.Player).HasOwnState);
+        return (ada, mori);
     }
 
     [Fact]
