@@ -30,7 +30,7 @@ partial class CooperativeClientUI
 
     string TechniciansStep(string coordinator) =>
         ReceivedCode().Length > 0 ? $"Enter {coordinator}'s code at the Calibration Console in engineering."
-        : $"{coordinator} needs you! Go south to the Calibration Console. You will get a code.";
+        : $"Go to the Calibration Console in engineering. {coordinator} will send you a code.";
 
     /// Whoever looks elsewhere hears and reads that somebody wants something, and why a wish came to nothing.
     void Hear(IMessage message)
@@ -54,9 +54,15 @@ partial class CooperativeClientUI
     /// The beginning of a task comes as a surprise to the technician, its end to both.
     void Announce(CalibrationStatus before, CalibrationStatus now)
     {
-        var ended = before is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization && !owner.TaskActive;
-        if (!ended && !(IsTechnician && now == CalibrationStatus.AwaitingDiagnostic)) return;
+        var words = now switch
+        {
+            CalibrationStatus.AwaitingDiagnostic when IsTechnician => owner.DisplayName(owner.TaskState.CoordinatorHobrinId) + " needs you!",
+            _ when before is not (CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization) || owner.TaskActive => "",
+            CalibrationStatus.Completed => "Well done!",
+            _ => "The calibration has ended.",
+        };
+        if (words.Length == 0) return;
         PelmoraAudio.PlayUI(now == CalibrationStatus.Completed ? PelmoraAudio.Cue.TaskCompleted : PelmoraAudio.Cue.Message);
-        PelmoraUI.Toast(hint.Text);
+        PelmoraUI.Toast(words);
     }
 }

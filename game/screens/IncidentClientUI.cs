@@ -8,8 +8,11 @@ namespace Pelmora.Game;
 /// The own duty in a station match, and the two terminals at which an incident is repaired and cleared up.
 public sealed partial class IncidentClientUI : Component
 {
-    /// Beneath the calibration, if that leaves the buttons at the lower edge free.
-    const float Top = 220, Gap = 8, Buttons = 68;
+    /// Beneath the calibration, if that leaves room for a notice and the buttons at the lower edge.
+    const float Top = 220, Gap = 8, Below = 136;
+
+    /// In a lower panel the code of the last answer makes way: a notice has said it in words.
+    const float RoomForCodes = 560;
 
     NetworkInvestigation owner = null!;
     NetworkCooperation talk = null!;
@@ -56,7 +59,8 @@ public sealed partial class IncidentClientUI : Component
         if (hud is null) return;
         PelmoraUI.Show(hud, true);
         ShowState();
-        hud.Style.Top = Math.Max(communications.PlateEnd + Gap, Math.Min(Top, hud.Parent!.WorldRect.EndY - Buttons - hud.WorldRect.Height));
+        PelmoraUI.Show(action, owner.LastAction.Length > 0 && hud.Parent!.WorldRect.Height >= RoomForCodes);
+        hud.Style.Top = Math.Max(communications.PlateEnd + Gap, Math.Min(Top, hud.Parent!.WorldRect.EndY - Below - hud.WorldRect.Height));
         if (opened is not null && !communications.Near(opened)) opened = null;
         PelmoraUI.Show(panel, opened is not null && owner.Human);
         if (opened is null || !owner.Human) return;
@@ -104,7 +108,6 @@ public sealed partial class IncidentClientUI : Component
         stateSeen = now;
         state.Text = $"{owner.Role.Role} · {cooling.CoolingStatus} / {cooling.IncidentStatus}{(cooling.ReportValidated ? " · Report validated" : "")}";
         action.Text = owner.LastAction;
-        PelmoraUI.Show(action, owner.LastAction.Length > 0);
         hint.Text = NextStep();
         if (answered && owner.Human && StationReasons.Text(owner.LastAction) is { Length: > 0 } words) PelmoraUI.Toast(words);
         if (cooling.IncidentStatus != announced) Announce(announced, cooling.IncidentStatus);
@@ -114,14 +117,16 @@ public sealed partial class IncidentClientUI : Component
     /// Nobody looks at a plate in the corner when the alarm goes, or when it is over.
     void Announce(IncidentStatus before, IncidentStatus now)
     {
-        if (now != IncidentStatus.Active && before != IncidentStatus.Active) return;
-        PelmoraAudio.PlayUI(now switch
+        var (sound, words) = now switch
         {
-            IncidentStatus.Active => PelmoraAudio.Cue.Emergency,
-            IncidentStatus.Resolved => PelmoraAudio.Cue.TaskCompleted,
-            _ => PelmoraAudio.Cue.GameOver,
-        });
-        PelmoraUI.Toast(hint.Text);
+            IncidentStatus.Active => (PelmoraAudio.Cue.Emergency, "Alarm in engineering!"),
+            _ when before != IncidentStatus.Active => default,
+            IncidentStatus.Resolved => (PelmoraAudio.Cue.TaskCompleted, "Well done!"),
+            _ => (PelmoraAudio.Cue.GameOver, "The incident has ended."),
+        };
+        if (words is null) return;
+        PelmoraAudio.PlayUI(sound);
+        PelmoraUI.Toast(words);
     }
 
     void Submit(IMessage command) => owner.Submit(command);
