@@ -41,11 +41,11 @@ public static class SocialStation
         }
 
         Console(scene, things["Bell"], new(0, 0.9f), "hall-meeting");
-        Console(scene, things["Diagnostics"], new(2.5f, -1.1f), "hall-panel");
+        Console(scene, things["Diagnostics"], new(2.86f, -1.1f), "hall-panel");
         Console(scene, things["Air"], new(1.4f, -5.9f), "life-support");
         Console(scene, things["Cooling"], new(-1.5f, -7.4f), "engine-panel");
         Console(scene, things["Desk"], new(6.44f, 4.8f), "security-panel");
-        Console(scene, things["Scales"], new(5.6f, -7.7f), "storage-panel");
+        Console(scene, things["Scales"], new(5.6f, -7.4f), "storage-panel");
         Pillar(scene, things["Jamb"], new(-2.7f, 1.2f));
         foreach (var (name, at) in ((string, Vector2)[])[("Crate", new(6.72f, -5.52f)), ("Barrel", new(6.36f, -5.48f)), ("Crate", new(3.56f, -8.12f)), ("Barrel", new(6.74f, -8.14f))])
             House.Stand(scene, name, things[name], at).SceneObject.Add<CircleCollider>(solid => solid.Radius = 0.16f);
@@ -87,7 +87,7 @@ public static class SocialStation
     {
         Terminal("hall-meeting", RoomId.MainHall, SocialTerminal2D.Meeting, new(0, 0.4f), new(0, -0.6f));
         Terminal("life-support", RoomId.Engineering, SocialTerminal2D.LifeSupport, new(1.4f, -6.4f), new(1.4f, -7.4f));
-        Terminal("hall-panel", RoomId.MainHall, SocialTerminal2D.Task, new(2.5f, -1.6f), new(2.5f, -2.6f));
+        Terminal("hall-panel", RoomId.MainHall, SocialTerminal2D.Task, new(2.86f, -1.6f), new(2.86f, -2.6f));
         Terminal("engine-panel", RoomId.Engineering, SocialTerminal2D.Task, new(-1.5f, -7.9f), new(-1.5f, -8.9f));
         Terminal("security-panel", RoomId.Security, SocialTerminal2D.Task, new(6.44f, 4.3f), new(6.44f, 3.3f));
         Terminal("storage-panel", RoomId.Storage, SocialTerminal2D.Task, new(5.6f, -7.2f), new(5.6f, -7.12f));
