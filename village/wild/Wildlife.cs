@@ -58,6 +58,13 @@ public sealed partial class Wildlife(QuarnVillage village)
         foreach (var animal in fauna) Pose(animal);
     }
 
+    /// The bell drives animals away.
+    public void Scare(Vector2 from, float reach, double time)
+    {
+        foreach (var animal in fauna)
+            if (Vector2.DistanceSquared(animal.at, from) <= reach * reach) animal.depart = time;
+    }
+
     public void ShowFireflies(VillageSky sky, double time)
     {
         foreach (var animal in fauna)

@@ -58,8 +58,7 @@ public sealed partial class Benches
     public string RingBelfry(Worksite site)
     {
         village.Belfry.bellUntil = craftTime + Belfry.RingsFor;
-        foreach (var animal in village.Wildlife.fauna)
-            if (Vector2.DistanceSquared(animal.at, site.door) <= BellFrightens * BellFrightens) animal.depart = craftTime;
+        village.Wildlife.Scare(site.door, BellFrightens, craftTime);
         village.Satchels.AwardItem(QuarnItem.WispSalt, 1);
         return "Дозор указывает на раненых и руны.";
     }
