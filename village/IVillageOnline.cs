@@ -27,7 +27,6 @@ public interface IVillageOnline
 
     int NetPeerOf(Resident person) => 0;
     string GetName(int peer) => "";
-    int NetHobrinTrade(Resident person) => -1;
     bool NetMayAct(int peer) => false;
     void WithNetPeer(int peer, Action rule) { }
 

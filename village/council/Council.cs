@@ -84,15 +84,8 @@ public sealed partial class Council(QuarnVillage village)
 
     public CouncilSeat? CouncilLocalSeat => SeatFor(village.Cast.Acting.localResident);
 
-    /// The trade with which somebody sits there; the beast has the one it wears among people.
-    public int CouncilTrade(Resident person)
-    {
-        var online = village.Online;
-        if (online.NetPeerOf(person) > 0) return Math.Clamp(online.NetHobrinTrade(person), 0, TradeNames.Length - 1);
-        if (!online.Shared && village.Cast.TravellerOf(person) is { } traveller) return traveller.profession;
-        var role = person == village.Cast.watchHunter && village.Hunter.hunterCivilian is { } civilian ? civilian : person.role;
-        return Math.Clamp(Array.IndexOf(Professions, role.name), 0, TradeNames.Length - 1);
-    }
+    /// The trade with which somebody sits there.
+    public int CouncilTrade(Resident person) => village.Cast.TradeOf(person);
 
     /// Calls everybody who still stands to the fire.
     public bool TryRingCouncil()

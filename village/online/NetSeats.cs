@@ -44,12 +44,7 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
     public Resident? NetResident(int id) => id > 0 && id <= Cast.residents.Count ? Cast.residents[id - 1] : null;
     public int NetPeerResident(int peer) => netSeats.TryGetValue(peer, out var person) ? NetResidentId(person) : -1;
 
-    public int NetHobrinTrade(Resident person)
-    {
-        if (Cast.TravellerOf(person) is { } who) return who.profession;
-        var role = person == Cast.watchHunter && village.Hunter.hunterCivilian is { } civilian ? civilian : person.role;
-        return Math.Clamp(Array.IndexOf(Professions, role.name), 0, TradeNames.Length - 1);
-    }
+    public int NetHobrinTrade(Resident person) => Cast.TradeOf(person);
 
     public bool NetMorphing(Resident? person) => Cast.TravellerOf(person) is { ChangingShape: true };
 

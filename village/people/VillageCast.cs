@@ -80,6 +80,14 @@ public sealed class VillageCast(QuarnVillage village)
         return feet;
     }
 
+    /// The trade that somebody has among people, whatever form it has taken.
+    public int TradeOf(Resident person)
+    {
+        if (TravellerOf(person) is { } who) return who.profession;
+        var role = person == watchHunter && village.Hunter.hunterCivilian is { } civilian ? civilian : person.role;
+        return Math.Clamp(Array.IndexOf(Professions, role.name), 0, TradeNames.Length - 1);
+    }
+
     /// How a resident is called: by what can be seen of it.
     public static string TradespersonName(Resident? person) => person?.role.name switch
     {

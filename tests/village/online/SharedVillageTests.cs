@@ -216,7 +216,7 @@ public class SharedVillageTests
         village.Seconds(0.2);
         one.Press(Key.Tab);
         village.Seconds(0.5);
-        Assert.Equal(1, village.Server.Village.Online.NetHobrinTrade(village.Server.Village.Online.ResidentOf(1)!));
+        Assert.Equal(1, village.Server.Village.Cast.TradeOf(village.Server.Village.Online.ResidentOf(1)!));
         Assert.Equal("Baker", Own(one).role.name);
 
         // The same number again, and one of another watch.
