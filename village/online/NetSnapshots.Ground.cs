@@ -68,7 +68,6 @@ public sealed partial class NetSnapshots
             var snare = effects.watchSnares[i];
             if (snare.at != at) effects.watchSnares[i] = snare = new(nobody, at, snare.ink, now);
             snare.sprung = age < 0 ? -1 : now - age;
-            figures.SetDrawing(snare.ink, age < 0 ? inks.trapSet : age < 0.12f ? inks.trapClosing : inks.trapShut);
         }
         Shorten(effects.watchSnares, count, static snare => snare.ink);
 
@@ -123,9 +122,9 @@ public sealed partial class NetSnapshots
     /// Gives everything on the ground its look in this frame; the rules that do it offline run elsewhere.
     public void NetPoseItems(double time)
     {
-        var (figures, effects) = (village.Figures, village.Effects);
+        var effects = village.Effects;
         village.Satchels.PoseLooseItems(time);
-        foreach (var snare in effects.watchSnares) figures.PoseFigure(snare.ink, snare.at, bias: -2);
+        foreach (var snare in effects.watchSnares) effects.ShowSnare(snare, time);
         foreach (var circle in effects.dustCircles) effects.ShowFlour(circle, time);
         foreach (var bolt in effects.watchBolts) effects.PoseFlyingBolt(bolt, (float)((time - bolt.fired) / bolt.duration));
         foreach (var print in effects.Tracks.hearthPrints) effects.Tracks.ShowPrint(print, time - print.born, visible: true);

@@ -122,14 +122,15 @@ public sealed class GroundEffects(QuarnVillage village)
             village.Conditions.Restrain(victim, snare.setter, QuarnItem.Snare, now, SnareSeconds);
             snare.sprung = now;
         }
-        if (!village.netHeadlessWorld) Show(snare, now);
+        if (!village.netHeadlessWorld) ShowSnare(snare, now);
         return true;
     }
 
-    void Show(WatchSnare snare, double now)
+    /// Set, closing, shut, and then it fades.
+    public void ShowSnare(WatchSnare snare, double now)
     {
-        var closed = snare.sprung < 0 ? -1 : now - snare.sprung;
-        if (closed >= 0) Figures.SetDrawing(snare.ink, closed > 0.12 ? village.ItemInks.trapShut : village.ItemInks.trapClosing);
+        var (inks, closed) = (village.ItemInks, snare.sprung < 0 ? -1 : now - snare.sprung);
+        Figures.SetDrawing(snare.ink, closed < 0 ? inks.trapSet : closed > 0.12 ? inks.trapShut : inks.trapClosing);
         Figures.PoseFigure(snare.ink, snare.at, bias: -2);
         snare.ink.Color = Color.White.WithAlpha(1 - VillageView.Ramp(0, 1, (float)((closed - 1.5) / 1.5)));
     }
