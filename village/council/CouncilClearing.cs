@@ -90,7 +90,7 @@ public sealed class CouncilClearing
             person.at = NightPatrols.PatrolReleaseGround(village.Ground, person.at);
             if (village.Cast.TravellerOf(person) is { } traveller) traveller.previousFeet = person.at;
         }
-        village.Satchels.ClearGround();
+        village.Satchels.LayAside();
         return bay;
     }
 

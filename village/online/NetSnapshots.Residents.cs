@@ -14,8 +14,9 @@ public sealed partial class NetSnapshots
         {
             var (seen, owner) = (NetInRange(viewpoint, person.at), village.Satchels.Owner(person));
             var (wolf, morph, action, begun) = BodyOf(person, now);
-            var mark = village.Watch.vampireNight && (village.Watch.Finished || person == recipient && recipient == village.Cast.rivalTraveller || seen && wolf);
-            var flags = (village.Council.councilExiles.Contains(person) ? Exiled : 0) | (mark ? Vampire : 0);
+            // Whose night it is one learns from being the beast, from seeing it, or when all is over.
+            var knows = village.Watch.Finished || seen && wolf || person == recipient && recipient == village.Cast.rivalTraveller;
+            var flags = (village.Council.councilExiles.Contains(person) ? Exiled : 0) | (village.Watch.vampireNight && knows ? Vampire : 0);
             if (seen) flags |= Observable | (owner.wounded ? Wounded : 0) | (owner.lost ? Lost : 0) | (owner.patrolBleeding ? Bleeding : 0);
             writer.Byte((byte)online.NetPeerOf(person)).Byte((byte)online.NetHobrinTrade(person)).Vector2(seen ? person.at : default);
             writer.Bool(seen && wolf).Byte(seen ? Share(morph) : (byte)0).Byte((byte)flags);

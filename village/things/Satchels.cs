@@ -126,7 +126,7 @@ public sealed class Satchels(QuarnVillage village)
     }
 
     /// Something has risen: what lay where it stands now is laid beside it.
-    public void ClearGround()
+    public void LayAside()
     {
         foreach (var item in looseItems) item.at = FreeGround(item.at);
     }

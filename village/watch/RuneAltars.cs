@@ -75,7 +75,7 @@ public sealed class RuneAltars
             chosen.since = -20;
         }
         IndexSolidAltars();
-        village.Satchels.ClearGround();
+        village.Satchels.LayAside();
     }
 
     /// A watch begins with fresh altars and nothing left of the old ones.

@@ -50,7 +50,9 @@ public sealed class Belfry
     /// The same for the compass, with its caption.
     public bool CraftBellSignal(out Vector2 point, out string? label)
     {
-        (var clue, point) = village.Online.NetGuest ? remoteClue : (FindCraftBellClue(village.Cast.Acting.feet, out var at), at);
+        var clue = remoteClue.Clue;
+        if (village.Online.NetGuest) point = remoteClue.Point;
+        else clue = FindCraftBellClue(village.Cast.Acting.feet, out point);
         label = clue switch { 1 => "Раненый", 2 => "Рунный камень", _ => null };
         return label is not null;
     }
