@@ -65,7 +65,7 @@ sealed class Workshop(string folder, IReadOnlyList<(Type Kind, Product Product)>
         {
             Interlocked.Increment(ref failed);
             // The form in which the build shows a line as its own error.
-            Console.Error.WriteLine($"forge : error MAKE : {product.Name}: {error.Message.ReplaceLineEndings(" ")}");
+            Console.Error.WriteLine($"forge : error MAKE : {product.Name}: {error.GetBaseException().Message.ReplaceLineEndings(" ")}");
             Console.Error.WriteLine(error);
         }
     }

@@ -10,7 +10,7 @@ sealed class Hearth : Product
 
     static readonly string[] Signs = ["Flame", "Fang", "Hand", "Book", "Rune", "Trade", "Salvage"];
 
-    public override IEnumerable<string> Inputs => ["assets/village/*.txt"];
+    public override IEnumerable<string> Inputs => ["assets/village/*.txt", "village/tables/ItemFacts.cs", "village/tables/Trade.cs"];
 
     public override void Make(Output output)
     {

@@ -5,7 +5,7 @@ namespace Pelmora.Forge.Village;
 /// The sheets of the village's own drawings, and the list that the game reads with them.
 sealed class VillageDrawings : Product
 {
-    public override IEnumerable<string> Inputs => ["assets/village/*.txt"];
+    public override IEnumerable<string> Inputs => ["assets/village/*.txt", "village/tables/Trade.cs"];
 
     public override void Make(Output output) => Write(output, "QuarnFlat/Village/", SceneDrawings.All);
 
