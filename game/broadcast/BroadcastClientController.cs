@@ -64,19 +64,28 @@ public sealed class BroadcastClientController : Component
 
     protected override void OnDestroy()
     {
+        if (match is not null) match.Disconnected -= Return;
         bridge?.Abort();
         bridge?.Dispose();
         adapter?.Dispose();
     }
 
-    /// Meanwhile the lobby offers nothing; when nothing comes of it, it says so.
     IEnumerator<IWait> Watch()
     {
-        var lobby = App.Scenes.First<LobbyMenuView>();
-        if (lobby is not null) (lobby.Busy, lobby.Status) = (true, "Connecting…");
+        Say("Connecting…");
         House.Expect(App, House.Social);
         yield return StartRoutine(Enter());
-        if (lobby is not null && !entered) (lobby.Busy, lobby.Status) = (false, "This match can't be watched.");
+        if (!entered) Say("This match can't be watched. You can close this window.");
+    }
+
+    /// The lobby's own words are for players, who can come back.
+    void Return(string reason) =>
+        Say((match?.SceneObject.Get<Network>()?.DisconnectReason is { Length: > 0 } told ? told : "The connection was lost.") + " You can close this window.");
+
+    /// This program only watches, so the lobby offers nothing but news.
+    void Say(string news)
+    {
+        if (App.Scenes.First<LobbyMenuView>() is { } lobby) (lobby.Busy, lobby.Status) = (true, news);
     }
 
     IEnumerator<IWait> Enter()
@@ -114,6 +123,7 @@ public sealed class BroadcastClientController : Component
             || !ObserverTicketCodec.ClaimsMatch(claims, room.lobbyId, settings.gameVersion, settings.protocolVersion, App.Clock.UtcMs / 1000)) yield break;
 
         session = BroadcastSession.Ensure(network);
+        match.Disconnected += Return;
         match.ConnectObserver(new()
         {
             lobbyId = room.lobbyId, roomCode = room.roomCode, gameMode = room.gameMode, host = room.publicHost, port = room.gamePort, joinTicket = ticket!,
