@@ -17,9 +17,9 @@ partial class HobrinControlController
         var attempts = 0;
         for (var next = 0.0; !shuttingDown && App.Clock.RealTime < deadline; )
         {
-            var session = App.Scenes.First<MatchSession>();
-            if (session is { IsConnected: true }) yield break;
-            if (session is not null && App.Clock.RealTime >= next && App.Scenes.First<LobbyMenuView>() is { Busy: false } view && App.Scenes.First<LobbyMenuController>() is { } lobby)
+            if (App.Scenes.First<MatchSession>() is { IsConnected: true }) yield break;
+            var (view, lobby) = (App.Scenes.First<LobbyMenuView>(), App.Scenes.First<LobbyMenuController>());
+            if (App.Clock.RealTime >= next && view is { Busy: false } && lobby is not null)
             {
                 if (attempts == MostJoins) yield break;
                 view.PlayerName = App.Arguments.Value("--player-name") ?? (Mode == HobrinControlMode.Runtime ? "Agent Pilot" : "Human Player");

@@ -94,7 +94,9 @@ public sealed partial class BroadcastSession : Component
     static bool TryRead<T>(ReadOnlySpan<byte> data, int most, MessageParser<T> parser, [NotNullWhen(true)] out T? value) where T : class, IMessage<T>
     {
         value = null;
-        if (data.Length < LengthBytes || BinaryPrimitives.ReadInt32LittleEndian(data) is var size && (size <= 0 || size > most || size != data.Length - LengthBytes)) return false;
+        if (data.Length <= LengthBytes) return false;
+        var size = BinaryPrimitives.ReadInt32LittleEndian(data);
+        if (size > most || size != data.Length - LengthBytes) return false;
         try { value = parser.ParseFrom(data[LengthBytes..]); }
         catch (InvalidProtocolBufferException) { return false; }
         return true;

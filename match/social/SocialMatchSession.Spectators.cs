@@ -18,9 +18,11 @@ partial class SocialMatchSession
         foreach (var player in endpoints.Values)
             if (player.IsThere) Watch(player.Character);
         foreach (var character in match.RetainedSocialPlayers) Watch(character);
-        broadcast.Publish(rules.State(), rules.Emergency(), rules.Meeting(""), watched,
-            [.. rules.BodyStates().Select(body => new BroadcastViewProjector.Body(body.BodyId, body.VictimHobrinId, body.VictimDisplayName, body.X, body.Y, (uint)match.CosmeticIndexForHobrin(body.VictimHobrinId)))],
-            rules.IsTerminal ? rules.Summary() : null, Now);
+        var bodies = rules.BodyStates().Select(Lying).ToArray();
+        broadcast.Publish(rules.State(), rules.Emergency(), rules.Meeting(""), watched, bodies, rules.IsTerminal ? rules.Summary() : null, Now);
+
+        BroadcastViewProjector.Body Lying(SocialVisibleBody body) =>
+            new(body.BodyId, body.VictimHobrinId, body.VictimDisplayName, body.X, body.Y, (uint)match.CosmeticIndexForHobrin(body.VictimHobrinId));
 
         void Watch(NetworkCharacter character)
         {
@@ -52,5 +54,7 @@ partial class SocialMatchSession
 
     /// Once for each listener; the broadcast knows a message by its id.
     void TellSpectators(MessageReceivedEvent claim) =>
-        Broadcast?.PublicDiscussion(claim.MessageId, claim.SenderHobrinId, endpoints.TryGetValue(claim.SenderHobrinId, out var sender) ? sender.Character.PlayerName : "Player", claim.Text, claim.ServerUnixMs);
+        Broadcast?.PublicDiscussion(claim.MessageId, claim.SenderHobrinId, NameOf(claim.SenderHobrinId), claim.Text, claim.ServerUnixMs);
+
+    string NameOf(string hobrin) => endpoints.TryGetValue(hobrin, out var player) ? player.Character.PlayerName : "Player";
 }
