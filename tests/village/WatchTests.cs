@@ -206,6 +206,39 @@ public class WatchTests
         Assert.Equal(scale > 0, village.Conditions.ResidentCanAct(me));
     }
 
+    /// Without news a line says what counts now.
+    [Fact]
+    public void Every_moment_of_a_watch_says_what_to_do()
+    {
+        using var tiny = new TinyVillage(TinyVillage.People(("Baker", 100, 300), ("Miller", 200, 300)));
+        Assert.Equal("F3 · начать дозор", Advice());
+        tiny.Press(Key.F3);
+        tiny.Tick();
+        var (village, who) = (tiny.Village, tiny.Village.Cast.Acting);
+        Assert.StartsWith("Заказы 0/2", Advice(), StringComparison.Ordinal);
+        village.Watch.watchJobs = 1;
+        Assert.Null(Advice());
+        village.Clock.timeOfDay = 0.65;
+        Assert.Equal("Сход открыт · к звоннице", Advice());
+        village.Clock.timeOfDay = 0.8;
+        Assert.StartsWith("Ночь охоты", Advice(), StringComparison.Ordinal);
+        village.Conditions.WoundResident(who.localResident);
+        Assert.Equal("Вы ранены · F2 — позвать спутника", Advice());
+        village.Conditions.ClearWound(who.localResident);
+        village.Council.councilExiles.Add(who.localResident);
+        Assert.StartsWith("Вас изгнали · Наблюдение", Advice(), StringComparison.Ordinal);
+        village.Council.councilExiles.Clear();
+
+        (who.carriesWolfMark, village.Cast.rivalTraveller) = (true, who.localResident);
+        Assert.StartsWith("Сними 3 руны", Advice(), StringComparison.Ordinal);
+        who.runeCount = 3;
+        Assert.Equal("Печать полна · T — принять облик", Advice());
+        village.Clock.timeOfDay = 0.5;
+        Assert.Equal("Печать полна · дождитесь ночи", Advice());
+
+        string? Advice() => new WatchTexts(tiny.Village).Advice;
+    }
+
     [Fact]
     public void Two_share_a_keyboard_and_one_of_them_can_be_the_monster()
     {

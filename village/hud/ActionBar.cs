@@ -1,7 +1,7 @@
 namespace Pelmora.Village;
 
 /// Above the belt: what can be done here, with its keys, and the news.
-public sealed class ActionBar(QuarnVillage village, HudKit kit)
+public sealed class ActionBar(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
     const int Pitch = 37;
 
@@ -20,24 +20,12 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit)
             else if (action.art == "BatFlight") kit.DrawBatStamp(x + 18, y + 13, HudPaper);
             else if (action.art.StartsWith("Face", StringComparison.Ordinal)) kit.DrawBadge(action.art, new(x + 7, y + 3, 20, 19));
             else kit.DrawFitting(action.art, x + 7, y + 2);
-            kit.KeyCap(x + 28, y + 14, action.key);
+            // A long name of a key would cover the picture.
+            kit.KeyCap(x + 28, y + (action.key == "Enter" ? 19 : 14), action.key);
             if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, Keys.Word(action.trigger));
         }
         var notice = village.Benches.CraftNotice ?? village.Messages.Shown;
-        kit.FloatingCaption(w / 2, y - 19 - lift, notice ?? Advice, notice is null ? HudPaper : HudGold, w - 24);
-    }
-
-    /// What stands there for as long as it holds, while there are no news.
-    string? Advice
-    {
-        get
-        {
-            var (cast, conditions) = (village.Cast, village.Conditions);
-            if (!conditions.IsIncapacitated(cast.Acting.localResident))
-                return village.Watch.vigil == Vigil.Free && !kit.MobileTouchActive && !village.Online.Shared ? KeyTexts.BeginWatch : null;
-            var help = !kit.MobileTouchActive && !village.Online.Shared && (cast.secondTraveller is not { localResident: var other } || conditions.ResidentCanAct(other));
-            return help ? KeyTexts.CallCompanion : "Вы ранены · помощь до рассвета";
-        }
+        kit.FloatingCaption(w / 2, y - 19 - lift, notice ?? texts.Advice, notice is null ? HudPaper : HudGold, w - 24);
     }
 
     /// For the vampire, above actions and news: when it can fly again, and where to.

@@ -28,7 +28,7 @@ public sealed class VillageHud
         duty = new(village, Kit, texts);
         cards = new(village, Kit);
         belt = new(village, Kit, texts);
-        actions = new(village, Kit);
+        actions = new(village, Kit, texts);
         book = new(village, Kit, texts);
         lens = new(village);
         Writing = new(village);

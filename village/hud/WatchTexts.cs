@@ -6,7 +6,7 @@ public sealed class WatchTexts(QuarnVillage village)
     readonly KeptText<int> day = new();
     readonly KeptText<(string Result, string Next)> over = new();
     readonly KeptText<(int Orders, bool Field)> orders = new();
-    readonly KeptText<ValueTuple<string>> companion = new();
+    readonly KeptText<ValueTuple<string>> companion = new(), exiled = new();
 
     VillageWatch Watch => village.Watch;
     Traveller Who => village.Cast.Acting;
@@ -57,6 +57,34 @@ public sealed class WatchTexts(QuarnVillage village)
                 static it => $"Заказы {it.Orders}/2 · " + (it.Field ? "Нужно одно полевое поручение. Спаси раненых." : "Спаси раненых. Монстра можно изгнать или дважды остановить."));
         }
     }
+
+    /// What the traveller should know for as long as it holds. News come first.
+    public string? Advice
+    {
+        get
+        {
+            var (cast, conditions, shared) = (village.Cast, village.Conditions, village.Online.Shared);
+            if (conditions.IsIncapacitated(Who.localResident))
+            {
+                var help = !Touch && !shared && (cast.secondTraveller is not { localResident: var other } || conditions.ResidentCanAct(other));
+                return help ? KeyTexts.CallCompanion : "Вы ранены · помощь до рассвета";
+            }
+            if (Watch.vigil == Vigil.Free) return Touch || shared ? null : KeyTexts.BeginWatch;
+            if (village.Council.CouncilSpectating) return Touch ? WatchObjective : exiled.Of(new(WatchObjective), static it => "Вас изгнали · " + it.Item1);
+            if (Who.carriesWolfMark) return MonsterAdvice;
+            if (village.Council.CouncilBellOpen) return Touch && village.Council.CouncilCanRing ? null : village.Council.CouncilBellHint;
+            if (village.Patrols.patrols.Count > 0) return "Держитесь вне света дозорных";
+            // The monster that plays itself fears the fire.
+            if (village.Clock.MoonIsUp && cast.watchHunter is not null) return village.Fires.HeatAt(Who.feet) is null ? "Ночь охоты · безопасно у горящего факела" : null;
+            return Watch is { watchDay: 1, watchJobs: 0 } ? WatchObjective : null;
+        }
+    }
+
+    string? MonsterAdvice => Who.wolfForm ? "Раненый не должен дожить до утра"
+        : Who.runeCount < TravellerSteps.MostRunes ? WatchObjective
+        : !village.Clock.MoonIsUp ? "Печать полна · дождитесь ночи"
+        : Touch ? null
+        : KeyTexts.SealFull;
 
     /// How the companion fares.
     public string SecondTravellerSummary
