@@ -11,6 +11,7 @@ public sealed class Window
 
     bool fullScreen;
     Rect safeArea;
+    string title = "Pelmora";
 
     internal Window(Arguments arguments)
     {
@@ -26,6 +27,17 @@ public sealed class Window
 
     /// What no notch and no round corner takes, from the bottom left; all of the screen until somebody knows better.
     public Rect SafeArea { get => safeArea is { Width: > 0, Height: > 0 } ? safeArea : new(0, 0, Width, Height); set => safeArea = value; }
+
+    /// What the system writes on its frame.
+    public string Title
+    {
+        get => title;
+        set
+        {
+            title = value;
+            Surface?.SetTitle(value);
+        }
+    }
 
     /// Borderless and as large as the display. Says what the window really is: a display can refuse.
     public bool FullScreen

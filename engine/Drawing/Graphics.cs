@@ -72,6 +72,9 @@ public sealed class Graphics
         }
     }
 
+    /// Nothing is drawn and no display is waited for, until somebody reads a picture or this ends: what is being prepared isn't watched.
+    public bool Paused { get; set; }
+
     /// What every shader can read.
     public ShaderValues Globals { get; } = new();
 
@@ -91,7 +94,7 @@ public sealed class Graphics
     Device Device => device ??= Open();
 
     bool HasWindow => app.HasGraphics && !app.Batch;
-    bool Draws => reading ? app.HasGraphics : HasWindow && !still && app.Window.Surface is not { Minimized: true };
+    bool Draws => reading ? app.HasGraphics : HasWindow && !Paused && !still && app.Window.Surface is not { Minimized: true };
 
     /// Switches a part of all shaders that know this keyword.
     public void SetKeyword(string name, bool on) => keywords.Set(name, on);
@@ -267,6 +270,7 @@ public sealed class Graphics
 
     internal void Present()
     {
+        if (Paused) return;
         // Also of a window that nobody sees: the display sets the pace.
         if (still) Thread.Sleep(Nap);
         else if (HasWindow) Device.Present(app.Frame.VerticalSync);

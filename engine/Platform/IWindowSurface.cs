@@ -7,6 +7,7 @@ interface IWindowSurface : IDisposable
     bool Minimized { get; }
 
     void Resize(int width, int height);
+    void SetTitle(string title);
     void SetFullScreen(bool full);
 
     /// Hands what happened since the last call to the App: its input, its focus, its window's size, its end.

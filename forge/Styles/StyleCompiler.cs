@@ -68,7 +68,7 @@ public sealed partial class StyleCompiler
         {
             if (part == ">") { directly = true; continue; }
             var (kind, name, classes, states, length) = ("", "", new List<string>(), ElementState.None, 0);
-            foreach (Match piece in Piece().Matches(part))
+            foreach (Capture piece in Piece().Matches(part))
             {
                 length += piece.Length;
                 var word = piece.Value.TrimStart('.', '#', ':');

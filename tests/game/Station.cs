@@ -60,8 +60,13 @@ sealed class Station : IDisposable
     /// With a picture, though no window opens.
     public Side DrawnClient(params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], []));
 
+    /// With a window, pictures or neither.
+    public Side Client(Look look, params string[] arguments) => Client(new Dictionary<string, string>(), look, arguments);
+
     /// A client that finds these variables in its environment.
-    public Side Client(Dictionary<string, string> variables, params string[] arguments) => Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments], variables));
+    public Side Client(Dictionary<string, string> variables, params string[] arguments) => Client(variables, null, arguments);
+    public Side Client(Dictionary<string, string> variables, Look? look, params string[] arguments) =>
+        Add(new(this, StartScenes.Lobby, ["--api-url", Web.Url, .. arguments, .. look?.Arguments ?? []], variables, look));
 
     /// With an interface that can be used but not seen.
     public Side Unseen(params string[] arguments) => DrawnClient(["--no-graphics", .. arguments]);
@@ -101,7 +106,7 @@ sealed class Station : IDisposable
 
     public void Dispose()
     {
-        foreach (var side in sides) side.App.Dispose();
+        foreach (var side in sides) side.Dispose();
         Web.Dispose();
         // The beginnings of a secret, a ticket and a credential.
         foreach (var word in (string[])[Convert.ToBase64String(Secret), "eyJ", "ar1."])
@@ -116,17 +121,24 @@ sealed class Station : IDisposable
 }
 
 /// One program.
-sealed class Side
+sealed class Side : IDisposable
 {
     readonly StringWriter output = new();
+    readonly string folder = Path.Combine(Path.GetTempPath(), "pelmora-side-" + Guid.NewGuid().ToString("N"));
 
-    public Side(Station station, string scene, IReadOnlyList<string> arguments, Dictionary<string, string> variables)
+    public Side(Station station, string scene, IReadOnlyList<string> arguments, Dictionary<string, string> variables, Look? look = null)
     {
+        var inWindow = look is { InWindow: true };
         App = new(new()
         {
-            Arguments = ["--data", Path.Combine(Path.GetTempPath(), "pelmora-tests-none"), .. arguments],
-            Environment = variables, Time = Machine = new(station.Time), Output = output, Offscreen = true,
+            Arguments = ["--data", folder, .. arguments],
+            Environment = variables, Time = Machine = new(station.Time), Output = output, Offscreen = !inWindow, LeavesWindow = inWindow,
         });
+        if (look is not null)
+        {
+            App.Preferences.Set("Pelmora.UIScale", look.Scale);
+            App.Graphics.Paused = true;
+        }
         StartScenes.Register(App);
         App.Start(scene);
         Session = App.Scenes.First<MatchSession>()!;
@@ -150,6 +162,12 @@ sealed class Side
     {
         line.Cut();
         Killed = true;
+    }
+
+    public void Dispose()
+    {
+        App.Dispose();
+        if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
     }
 
     public NetworkCharacter? Own => Network.LocalPlayerObject?.SceneObject.Get<NetworkCharacter>();

@@ -10,6 +10,9 @@ sealed unsafe class SdlWindow : IWindowSurface
 {
     static int taken;
 
+    /// What the last App has left open.
+    static SDL_Window* left;
+
     readonly App app;
     readonly SdlEvents events;
     readonly SDL_Window* window;
@@ -41,8 +44,9 @@ sealed unsafe class SdlWindow : IWindowSurface
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         if (app.Window.FullScreen) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
         var unit = app.Window.InPixels && SDL_GetDesktopDisplayMode(SDL_GetPrimaryDisplay()) is var mode && mode is not null && mode->pixel_density > 0 ? mode->pixel_density : 1;
-        window = SDL_CreateWindow("Pelmora"u8, (int)MathF.Round(app.Window.Width / unit), (int)MathF.Round(app.Window.Height / unit), flags);
+        window = left is not null ? left : SDL_CreateWindow(app.Window.Title, (int)MathF.Round(app.Window.Width / unit), (int)MathF.Round(app.Window.Height / unit), flags);
         if (window is null) throw Failed("No window could be opened");
+        left = null;
         context = SDL_GL_CreateContext(window);
         if (context is null) throw Failed("There is no OpenGL 3.3");
         if (SDL_GetCurrentVideoDriver() == "offscreen") finish = (delegate* unmanaged<void>)FindFunction("glFinish");
@@ -79,6 +83,8 @@ sealed unsafe class SdlWindow : IWindowSurface
         SDL_SyncWindow(window);
         Measure();
     }
+
+    public void SetTitle(string title) => SDL_SetWindowTitle(window, title);
 
     public void SetFullScreen(bool full)
     {
@@ -119,8 +125,13 @@ sealed unsafe class SdlWindow : IWindowSurface
     {
         app.Input.Shared = null;
         SDL_GL_DestroyContext(context);
-        SDL_DestroyWindow(window);
-        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO | SDL_InitFlags.SDL_INIT_GAMEPAD);
+        if (app.LeavesWindow) left = window;
+        else
+        {
+            SDL_DestroyWindow(window);
+            SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
+        }
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_GAMEPAD);
         taken = 0;
     }
 

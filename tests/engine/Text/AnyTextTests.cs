@@ -16,7 +16,7 @@ public class AnyTextTests
     public void EveryTextCanBeShownAndEdited()
     {
         var random = new SeededRandom(11);
-        var tree = new ElementTree(new Fonts()) { Size = new(400, 300), StyleSheet = Gallery.Sheet };
+        var tree = new ElementTree(new Fonts()) { Size = new(400, 300), StyleSheet = Controls.Sheet };
         var fields = new[] { new TextField("one", maxLength: 30), new TextField("many", maxLength: 60, manyLines: true) };
         var label = new Label();
         label.Style.Width = 90;

@@ -7,7 +7,7 @@ namespace Pelmora.Engine.Ui;
 
 public sealed class ControlTests
 {
-    readonly ElementTree tree = new(new Fonts()) { Size = new(800, 600), StyleSheet = Gallery.Sheet };
+    readonly ElementTree tree = new(new Fonts()) { Size = new(800, 600), StyleSheet = Controls.Sheet };
 
     /// A screen can be hidden while its list is open: when a match begins, for instance.
     [Theory]

@@ -14,7 +14,7 @@ public sealed class PanelTests : IDisposable
     public PanelTests()
     {
         panel = test.Scene.Create("Interface").Add<UiPanel>();
-        panel.StyleSheet = Gallery.Sheet;
+        panel.StyleSheet = Controls.Sheet;
         panel.Scale = 1.25f;
     }
 

@@ -20,14 +20,13 @@ public sealed class SameOnEveryDeviceTests
         app.Scenes.Register("Empty", _ => { });
         app.Start("Empty");
         var panel = app.Scenes.Active!.Create("interface").Add<UiPanel>();
-        panel.StyleSheet = Gallery.Sheet;
-        foreach (var (page, scale) in new[] { ("controls", 1f), ("watch", 1.25f) })
+        panel.StyleSheet = Controls.Sheet;
+        Controls.Build(panel.Root);
+        foreach (var scale in new[] { 1f, 1.25f })
         {
-            panel.Root.Clear();
             panel.Scale = scale;
-            Gallery.Pages.Single(each => each.Name == page).Build(panel.Root);
             app.Tick();
-            Compare(page, panel.Tree, app.Do(app.Graphics.ReadScreen));
+            Compare($"controls-{scale * 100}", panel.Tree, app.Do(app.Graphics.ReadScreen));
         }
     }
 

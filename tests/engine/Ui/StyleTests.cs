@@ -65,10 +65,10 @@ public sealed class StyleTests
     public void CompiledSheetSaysTheSame()
     {
         using var bytes = new MemoryStream();
-        Gallery.Sheet.Write(bytes);
+        Controls.Sheet.Write(bytes);
         bytes.Position = 0;
         var read = StyleSheet.Read(bytes);
-        Assert.Equal(Gallery.Sheet.Rules.Select(Text), read.Rules.Select(Text));
+        Assert.Equal(Controls.Sheet.Rules.Select(Text), read.Rules.Select(Text));
         Assert.Throws<InvalidDataException>(() => StyleSheet.Read(new MemoryStream(new byte[16])));
 
         static string Text(StyleRule rule) => $"{Name(rule.Selector)} {string.Join(';', rule.Settings)}";

@@ -23,12 +23,12 @@ static class Spectators
     };
 
     /// Starts a spectator as a person does, with a ticket in its environment, and waits for the first view. Without other options it has no screen.
-    public static Side Watch(this Station station, char name, ulong generation = 1, Action<Side>? prepare = null, params string[] options)
+    public static Side Watch(this Station station, char name, ulong generation = 1, Action<Side>? prepare = null, Look? look = null, params string[] options)
     {
         var watcher = station.Client(new()
         {
             ["HOBRIN_BRIDGE_TOKEN"] = new('t', 32), ["HOBRIN_OBSERVER_ADMISSION"] = Json.Write(Admission(station.Identity(name, generation))),
-        }, ["--broadcast-observer", .. options.Length > 0 ? options : ["--batch", "--no-graphics"]]);
+        }, look, ["--broadcast-observer", .. options.Length > 0 || look is not null ? options : ["--batch", "--no-graphics"]]);
         prepare?.Invoke(watcher);
         station.Until(() => watcher.Broadcast() is { Fresh: true }, 10);
         return watcher;

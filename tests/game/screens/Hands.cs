@@ -1,4 +1,5 @@
 using System.Numerics;
+using Pelmora.Engine;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 
@@ -8,6 +9,7 @@ namespace Pelmora.Game;
 abstract class Hands
 {
     public abstract Side Player { get; }
+    public App App => Player.App;
     public ElementTree Tree => Player.App.Scenes.First<UiPanel>()!.Tree;
 
     public abstract void Wait(double seconds);

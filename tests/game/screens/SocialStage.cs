@@ -9,9 +9,9 @@ using Pelmora.Match;
 namespace Pelmora.Game;
 
 /// A person's program in a social match whose news the test makes up. They come over the network, as in play.
-sealed class SocialStage : Hands, IDisposable
+sealed class SocialStage : Hands, IStage
 {
-    static readonly string[] names = ["Ada", "Mori", "Ines", "Halvard", "Juno", "Maximiliane von Hohenstein"];
+    static readonly string[] names = ["Ada", "Mori", "Ines", "Halvard", "Серафима Звёздочкина", "Maximiliana Hohenzollern"];
 
     readonly Station station = new(MatchSession.Social, 6, start: false);
     readonly List<Side> others = [];
@@ -20,20 +20,24 @@ sealed class SocialStage : Hands, IDisposable
     double nextWorld;
 
     /// With `drawn` the program has a device and the rooms; `guests` are others who stand about.
-    public SocialStage(bool drawn = false, int guests = 0, params string[] arguments)
+    public SocialStage(bool drawn = false, int guests = 0, params string[] arguments) : this(new(Drawn: drawn), guests, rooms: drawn, arguments: arguments) =>
+        App.Graphics.Paused = false;
+
+    public SocialStage(Look look, int guests, SocialPhase phase = SocialPhase.WaitingForPlayers, bool rooms = true, params string[] arguments)
     {
         station.Server.App.Scenes.Register(MatchSession.Social, _ => { });
         station.Until(() => station.Server.Log.Contains("HOBRIN_READY"));
         station.Server.Session.SocialRules = new Rules();
-        Player = drawn ? station.DrawnClient(arguments) : station.Unseen(arguments);
+        station.Server.App.Scenes.First<SocialVisibilitySystem>()!.ObserverPolicy = static (_, _) => true;
+        Player = station.Client(look, arguments);
         Player.App.Preferences.Set("Pelmora.TutorialSeen", 1);
-        if (!drawn) Player.App.Scenes.Register(MatchSession.Social, _ => { });
+        if (!rooms) Player.App.Scenes.Register(MatchSession.Social, _ => { });
         station.Join(Player, names[0]);
         for (var i = 1; i <= guests; i++) others.Add(station.Joined(names[i]));
         ids.Add(Player.Own!.AuthoritativeHobrinId);
         for (var i = 1; i < names.Length; i++) ids.Add(i <= guests ? others[i - 1].Own!.AuthoritativeHobrinId : (0xA41 + i).ToString("x32"));
         Own = new() { MatchId = Station.MatchId, HobrinId = Id(0), ConnectionGeneration = 1, Life = SocialLife.Alive, CanMove = true };
-        State = new() { MatchId = Station.MatchId, Phase = SocialPhase.WaitingForPlayers, VisibilityRadius = 3.5f };
+        State = new() { MatchId = Station.MatchId, Phase = phase, VisibilityRadius = 3.5f };
         World = new() { MatchId = Station.MatchId, RecipientHobrinId = Id(0), VisibilityRadius = 3.5f };
         Peers = new() { MatchId = Station.MatchId, AllowedChannels = { "discussion" } };
         for (var i = 0; i < names.Length; i++) Peers.Peers.Add(new CommunicationPeer { HobrinId = Id(i), DisplayName = names[i] });
@@ -79,6 +83,31 @@ sealed class SocialStage : Hands, IDisposable
         Wait(0.2);
     }
 
+    /// In every phase the screens need more than its name.
+    public void Enter(SocialPhase phase, int seconds = 60, params IMessage[] news)
+    {
+        State = new()
+        {
+            MatchId = Station.MatchId, Phase = phase, PhaseRevision = ++revision, PhaseEndsAtUnixMs = Now + seconds * 1000, CrewTasksCompleted = 3, TaskThreshold = 8,
+            BodyReportDistance = 2, KillDistance = 1, VisibilityRadius = 3.5f, KillCooldownMs = 30_000,
+        };
+        Tell(news);
+    }
+
+    /// Somebody lies there, and whoever sees the place can report him.
+    public void Fall(int who, float x, float y)
+    {
+        SocialVisibleBody fallen = new() { BodyId = (0xB0D1 + who).ToString("x32"), VictimHobrinId = Id(who), VictimDisplayName = names[who], X = x, Y = y };
+        World.Bodies.Add(fallen);
+        station.Server.App.Do(() =>
+        {
+            var made = station.Server.Network.Templates.Make(SocialBody.Template, new(x, y, 0));
+            made.SceneObject.Get<SocialBody>()!.Configure(fallen, who);
+            made.Spawn();
+        });
+        Wait(0.3);
+    }
+
     public void Say(int who, string text, int secondsAgo = 0, string channel = "discussion") => Tell(new MessageReceivedEvent
     {
         MatchId = Station.MatchId, MessageId = Guid.NewGuid().ToString("N"), SenderHobrinId = Id(who), RecipientHobrinId = Id(0), ChannelId = channel, Text = text,
@@ -93,15 +122,17 @@ sealed class SocialStage : Hands, IDisposable
 
     public override void Wait(double seconds)
     {
-        for (var left = seconds; left > 0; left -= 1 / 60.0)
+        for (var left = seconds; left > 0; left -= 1 / 60.0) Tick(1 / 60.0);
+    }
+
+    public void Tick(double seconds)
+    {
+        if (station.Time.UtcMs / 1000.0 >= nextWorld)
         {
-            if (station.Time.UtcMs / 1000.0 >= nextWorld)
-            {
-                nextWorld = station.Time.UtcMs / 1000.0 + 0.1;
-                station.Server.App.Do(() => SendWorld(Served(Player).SceneObject.Get<NetworkSocialMatch>()!));
-            }
-            station.Tick();
+            nextWorld = station.Time.UtcMs / 1000.0 + 0.1;
+            station.Server.App.Do(() => SendWorld(Served(Player).SceneObject.Get<NetworkSocialMatch>()!));
         }
+        station.Tick(1, seconds);
     }
 
     public Picture Picture()

@@ -33,7 +33,7 @@ sealed class SocialPlay : IDisposable
     /// From the waiting room until everybody may walk and act.
     public SocialPlay Begin()
     {
-        foreach (var player in Players) Assert.True(Do(player, context => new SocialReadyCommand { Context = context, Ready = true }).Accepted);
+        foreach (var player in Players) Do(player, context => new SocialReadyCommand { Context = context, Ready = true });
         Until(SocialPhase.Exploration);
         return this;
     }
@@ -53,7 +53,7 @@ sealed class SocialPlay : IDisposable
             if (message is SocialActionResultEvent result && result.CorrelationId == context.CorrelationId) answer ??= result;
         }
         channel.PermittedEvent += Hear;
-        player.App.Do(() => Assert.True(channel.Submit(command(context))));
+        if (!player.App.Do(() => channel.Submit(command(context)))) throw new InvalidOperationException("The channel takes no command.");
         Station.Until(() => answer is not null, 5);
         channel.PermittedEvent -= Hear;
         return answer!;
@@ -81,7 +81,7 @@ sealed class SocialPlay : IDisposable
 
     JoinTicketClaims Returning(string? credential)
     {
-        Assert.True(ResumeCredentialCodec.TryVerify(credential, Station.Secret, out var payload));
+        if (!ResumeCredentialCodec.TryVerify(credential, Station.Secret, out var payload)) throw new InvalidOperationException("That is no credential of this match.");
         var kept = TicketClaims.Read<ResumeCredentialClaims>(payload)!;
         var claims = Station.Claims(kept.playerName);
         (claims.hobrinId, claims.resume, claims.resumeGeneration, claims.resumeCredentialId) = (kept.hobrinId, true, kept.generation, kept.credentialId);

@@ -1,22 +1,25 @@
+using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Ui;
 
 namespace Pelmora;
 
 /// Pages with every picture that the build has made, each with its name.
-static class Drawings
+static class DrawingPages
 {
     const int Width = 1240, Height = 660, Gap = 12, Caption = 16, Small = 100, Enlarged = 3;
 
-    public static IEnumerable<(string, Action<Element>)> Pages(string assets)
+    public static IEnumerable<Page> All()
     {
+        using var app = new App(new() { Arguments = ["--batch", "--no-graphics"] });
+        var assets = Path.GetDirectoryName(app.Resources.Find("made", ".txt"))!;
         foreach (var folder in Directory.GetDirectories(assets, "*", SearchOption.AllDirectories).Order())
         {
             // A dash is in the names of what belongs to another picture: its lights, its depth.
             var files = Directory.GetFiles(folder, "*.png").Where(file => !Path.GetFileName(file).Contains('-')).Order();
             var number = 0;
             foreach (var page in Filled(files))
-                yield return ($"{Path.GetRelativePath(assets, folder).Replace(Path.DirectorySeparatorChar, '-')}-{++number}", root => Build(root, page));
+                yield return new($"{Path.GetRelativePath(assets, folder).Replace(Path.DirectorySeparatorChar, '-')}-{++number}", look => new PanelStage(look, root => Build(root, page)));
         }
     }
 
