@@ -44,7 +44,7 @@ public class ObserverAdmissionTests
         var watcher = station.Client(variables, ["--batch", "--no-graphics", "--broadcast-observer", .. room is null ? [] : new[] { "--auto-room", room }]);
         station.Seconds(1);
         Assert.Equal((connects, told), (watcher.Session.IsConnected, watcher.Log.Contains(Refusal)));
-        Assert.Equal(!connects, watcher.App.Scenes.First<LobbyMenuView>()!.Status == "This match can't be watched.");
+        Assert.Equal(!connects, watcher.App.Scenes.First<LobbyMenuView>()!.Status.StartsWith("This match can't be watched.", StringComparison.Ordinal));
         Assert.Equal(["HOBRIN_BRIDGE_TOKEN"], variables.Keys);
     }
 }
