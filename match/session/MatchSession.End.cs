@@ -21,9 +21,14 @@ partial class MatchSession
         finishing = true;
         if (heartbeats is not null) yield return heartbeats;
         yield return StartRoutine(Callback("finished", "{}", _ => { }));
-        foreach (var client in network.ConnectedClientIds.ToArray()) network.Disconnect(client, "The expedition has ended.");
-        network.Shutdown();
+        SendEverybodyHome("The expedition has ended.");
         App.Quit((int)Exit.Finished);
+    }
+
+    void SendEverybodyHome(string reason)
+    {
+        foreach (var client in network.ConnectedClientIds.ToArray()) network.Disconnect(client, reason);
+        network.Shutdown();
     }
 
     /// Asked between two heartbeats. Spectators don't keep a match alive, except to see the end of a decided one.

@@ -91,7 +91,7 @@ partial class MatchSession
             if (reply is not null && ApplyObserverRevocations(reply)) failures = 0;
             else if (++failures == Attempts)
             {
-                network.Shutdown();
+                SendEverybodyHome("The match has ended: the lobby service no longer answers.");
                 Fail(Exit.PlatformGone, $"HOBRIN: the platform at {internalApi} no longer answers.");
                 yield break;
             }

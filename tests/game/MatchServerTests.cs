@@ -94,6 +94,7 @@ public class MatchServerTests
     public void ThirdFailedHeartbeatInARowEndsIt()
     {
         using var station = new Station();
+        var client = station.Joined();
         (int, string)[] answers = [(500, ""), (302, ""), (200, ""), (200, "{}"), (200, "{\"revokedObserverSessions\":[\"x\"]}"), (200, "{\"revokedObserverSessions\":[]}"), (404, ""), (200, "nonsense"), (500, "")];
         var beats = 0;
         station.Web.Answer = request => request.Path.EndsWith("/heartbeat") ? answers[beats++] : (200, "");
@@ -101,6 +102,7 @@ public class MatchServerTests
         Assert.Equal((7, answers.Length), (station.Server.App.ExitCode, beats));
         Assert.False(station.Server.Network.IsListening);
         Assert.Empty(station.Web.To("/elsewhere"));
+        station.Until(() => client.Heard is [_, "The match has ended: the lobby service no longer answers."]);
     }
 
     [Fact]
