@@ -4,11 +4,11 @@ namespace Pelmora.Rules;
 /// when nobody asks for another number; who `Returns` keeps place and character after a drop.
 public sealed record GameMode(string Name, string Kind, string Title, string Scene, int LeastPlayers, int MostPlayers, int Wanted, bool Returns)
 {
-    public const string SocialDeduction = "SocialDeduction", Investigation = "Sandbox";
+    public const string SocialDeduction = "SocialDeduction", SandboxName = "Sandbox";
 
     /// Everybody in it wears a dress of his own: whoever changes the most adds one to `CrewDress`.
     public static readonly GameMode Social = Deduction(least: 4, most: 6);
-    public static readonly GameMode Sandbox = new(Investigation, "Sandbox", "Sandbox / Investigation", "MainHallMultiplayer", 2, 16, 8, Returns: false);
+    public static readonly GameMode Sandbox = new(SandboxName, "Sandbox", "Sandbox / Investigation", "MainHallMultiplayer", 2, 16, 8, Returns: false);
 
     public static IReadOnlyList<GameMode> All { get; } = [Social, Sandbox];
 

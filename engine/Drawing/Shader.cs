@@ -26,7 +26,7 @@ public sealed class Shader
                 case ["write", "depth"]: WritesDepth = true; break;
                 case ["cull", var how]: Cull = Read<Cull>(how); break;
                 case ["keywords", .. var names] when names.Length <= 16:
-                    Keywords = [.. names.Select(name => name.Split(':')).Select(parts => (parts[0], parts.ElementAtOrDefault(1)))];
+                    Keywords = [.. Keywords, .. names.Select(name => name.Split(':')).Select(parts => (parts[0], parts.ElementAtOrDefault(1)))];
                     break;
                 default: throw new FormatException($"Shader {name}: '{line}' is not understood.");
             }

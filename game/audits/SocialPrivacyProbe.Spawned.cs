@@ -28,7 +28,7 @@ partial class SocialPrivacyProbe
             {
                 report.foreignComponentSamples++;
                 if (HoldsSecrets(channel)) report.foreignPrivateComponentSamples++;
-                CheckStationModes(about);
+                CheckSandbox(about);
                 if (channel.Self.Length > 0)
                 {
                     hobrinsHere.Add(channel.Self);
@@ -68,7 +68,7 @@ partial class SocialPrivacyProbe
         || channel.Waiting.RecipientHobrinId.Length > 0 || channel.Waiting.Players.Count > 0;
 
     /// The channels of the other modes rest in a social match.
-    void CheckStationModes(SceneObject about)
+    void CheckSandbox(SceneObject about)
     {
         if (about.Get<NetworkInvestigation>() is { } investigation
             && (investigation.Role.HobrinId.Length > 0 || investigation.Role.Role != 0 || investigation.Roster.Entries.Count > 0

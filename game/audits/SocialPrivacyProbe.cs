@@ -90,7 +90,7 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
             if (Owner.State.Phase == SocialPhase.GameOver) report.completed = true;
             FollowFarStretch(now);
             CheckSpawned(now);
-            CheckStationModes(Owner.SceneObject);
+            CheckSandbox(Owner.SceneObject);
         }
         report.socialModeObserved = report.socialModeObserved || SocialVisibilitySystem.IsSocial(App.Scenes.First<Network>());
         lastAudit = now;

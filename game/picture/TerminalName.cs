@@ -6,9 +6,9 @@ namespace Pelmora.Game;
 sealed class TerminalName : Component
 {
     readonly ThingName name = new(200);
-    StationTerminal terminal = null!;
+    SandboxTerminal terminal = null!;
 
-    protected override void OnWake() => terminal = SceneObject.Get<StationTerminal>()!;
+    protected override void OnWake() => terminal = SceneObject.Get<SandboxTerminal>()!;
 
     protected override void OnLateUpdate()
     {

@@ -6,12 +6,15 @@ using Pelmora.Engine.Drawing;
 
 namespace Pelmora.Game;
 
-/// "MainHallMultiplayer": the main hall, a passage and engineering, where cooperative matches are played.
+/// "MainHallMultiplayer": the main hall, a passage and engineering, where sandbox matches are played.
 public static class MainHall
 {
     public static string Name => Rules.GameMode.Sandbox.Scene;
 
     static readonly FloorPlan plan = new(StationFloors.MainHall);
+
+    /// What keeps people from walking through a terminal.
+    static readonly Vector2 post = new(0.2f, 0.2f), desk = new(0.6f, 0.3f);
 
     public static void Build(Scene scene)
     {
@@ -29,14 +32,10 @@ public static class MainHall
 
         var things = new SpriteSheet(scene.App.Resources, "Art/Things");
         new House(scene, House.MainHall, things).Sky(scene);
-        Thing(scene, "Security records", things["Records"], new(-1.3f, -0.4f), "main-hall-security-01", RoomId.MainHall, new(0.2f, 0.2f))
-            .Add<IncidentTerminal2D>().Configure(IncidentTerminalKind.Security);
-        Thing(scene, "Diagnostic terminal", things["Diagnostics"], new(1.3f, -0.4f), "main-hall-diagnostic-01", RoomId.MainHall, new(0.2f, 0.2f))
-            .Add<CooperativeTerminal2D>().Configure(CooperativeTerminalKind.Diagnostic);
-        Thing(scene, "Cooling control", things["Cooling"], new(-0.8f, -6), "engineering-cooling-01", RoomId.Engineering, new(0.6f, 0.3f))
-            .Add<IncidentTerminal2D>().Configure(IncidentTerminalKind.Cooling);
-        Thing(scene, "Calibration console", things["Calibration"], new(0.8f, -6), "engineering-calibration-01", RoomId.Engineering, new(0.6f, 0.3f))
-            .Add<CooperativeTerminal2D>().Configure(CooperativeTerminalKind.Calibration);
+        Terminal<IncidentTerminal2D>(scene, things["Records"], new(-1.3f, -0.4f), post, static made => made.Configure(IncidentTerminalKind.Security));
+        Terminal<CooperativeTerminal2D>(scene, things["Diagnostics"], new(1.3f, -0.4f), post, static made => made.Configure(CooperativeTerminalKind.Diagnostic));
+        Terminal<IncidentTerminal2D>(scene, things["Cooling"], new(-0.8f, -6), desk, static made => made.Configure(IncidentTerminalKind.Cooling));
+        Terminal<CooperativeTerminal2D>(scene, things["Calibration"], new(0.8f, -6), desk, static made => made.Configure(CooperativeTerminalKind.Calibration));
         var console = House.Stand(scene, "Signal console", things["Telegraph"], new(0, 2.3f)).SceneObject;
         console.Add<SignalConsole>();
         console.Add<SignalConsolePanel>();
@@ -57,14 +56,15 @@ public static class MainHall
 
     static void Room(Scene scene, string id, params Vector2[] contour) => scene.Create("Room " + id).Add<RoomVolume2D>().Configure(id, contour);
 
-    /// A console or a post: solid, with an id under which the modes know it.
-    static SceneObject Thing(Scene scene, string name, Sprite sprite, Vector2 at, string id, string room, Vector2 solid)
+    /// A post or a desk at which people work: solid, with the id and the room that the rules know.
+    static void Terminal<T>(Scene scene, Sprite sprite, Vector2 at, Vector2 solid, Action<T> configure) where T : SandboxTerminal, new()
     {
-        var thing = House.Stand(scene, name, sprite, at).SceneObject;
+        var thing = House.Stand(scene, typeof(T).Name, sprite, at).SceneObject;
+        var terminal = thing.Add(configure);
+        thing.Name = terminal.DisplayName;
         thing.Add<TerminalName>();
-        thing.Add<WorldEntity>(entity => (entity.EntityId, entity.RoomId) = (id, room));
+        thing.Add<WorldEntity>(entity => (entity.EntityId, entity.RoomId) = (terminal.EntityId, terminal.RoomId));
         // Behind the foot of the drawing: whoever leans on the thing from the north stands behind it in the picture, too.
         thing.Add<BoxCollider>(box => (box.Size, box.Offset) = (solid, new(0, solid.Y / 2)));
-        return thing;
     }
 }

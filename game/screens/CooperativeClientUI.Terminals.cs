@@ -10,7 +10,7 @@ partial class CooperativeClientUI
     const int LongestCode = 64;
 
     /// What the sheet was filled from; it is filled anew only when something of it changes.
-    readonly record struct Seen(StationTerminal? Terminal, long Reach, CalibrationTaskStateObservation? Task, CalibrationStatus Status,
+    readonly record struct Seen(SandboxTerminal? Terminal, long Reach, CalibrationTaskStateObservation? Task, CalibrationStatus Status,
         DiagnosticResultEvent? Secret, IMessage? Peers, string Received);
 
     ScrollView content = null!;
@@ -39,7 +39,7 @@ partial class CooperativeClientUI
     }
 
     /// None is the signal console.
-    void Open(StationTerminal? terminal)
+    void Open(SandboxTerminal? terminal)
     {
         choosing = false;
         byKey = content.Tree is { ByKey: true };

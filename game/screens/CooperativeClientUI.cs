@@ -8,7 +8,7 @@ using Pelmora.HobrinProtocol.V1;
 
 namespace Pelmora.Game;
 
-/// What the player of a station match sees of the calibration, what is within reach, and the station's chat.
+/// What the player of a sandbox match sees of the calibration, what is within reach, and the station's chat.
 public sealed partial class CooperativeClientUI : Component
 {
     const float FigureHeight = 1.1f;
@@ -17,7 +17,7 @@ public sealed partial class CooperativeClientUI : Component
     IncidentClientUI investigation = null!;
     NetworkCharacter character = null!;
     CapsuleCollider capsule = null!;
-    readonly List<StationTerminal> terminals = [];
+    readonly List<SandboxTerminal> terminals = [];
     Element? hud;
     Element toolbar = null!, sheet = null!, chatSheet = null!;
     Label status = null!, hint = null!;
@@ -36,7 +36,7 @@ public sealed partial class CooperativeClientUI : Component
     public Vector2 Position => capsule.Bounds.Center;
     public static string Correlation() => Ids.New();
 
-    public bool Near(StationTerminal terminal) => terminal.Reaches(Position);
+    public bool Near(SandboxTerminal terminal) => terminal.Reaches(Position);
     public bool NearSignal() => SignalConsole.Current is { } console && console.Reaches(Position);
 
     protected override void OnWake()

@@ -5,7 +5,7 @@ using Pelmora.HobrinProtocol.V1;
 
 namespace Pelmora.Game;
 
-/// The own duty in a station match, and the two terminals at which an incident is repaired and cleared up.
+/// The own duty in a sandbox match, and the two terminals at which an incident is repaired and cleared up.
 public sealed partial class IncidentClientUI : Component
 {
     /// Beneath the calibration, if that leaves room for a notice and the buttons at the lower edge.
@@ -83,7 +83,7 @@ public sealed partial class IncidentClientUI : Component
         hud = PelmoraUI.Panel("Station duty", "hud legacy-duty", layer);
         var row = PelmoraUI.Element("row wrap", hud);
         duties.Clear();
-        foreach (var role in (CrewRole[])[CrewRole.Crew, CrewRole.Engineer, CrewRole.Sheriff])
+        foreach (var role in Enum.GetValues<CrewRole>().Where(static role => role != CrewRole.Unspecified))
             duties.Add((role, PelmoraUI.Button(role.ToString(), () => Submit(new SelectRoleCommand { Role = role, CorrelationId = Correlation(), MatchId = owner.Role.MatchId }), "grow", row)));
         hint = PelmoraUI.Text("", "body", hud);
         state = PelmoraUI.Text("", "body muted", hud);
@@ -109,7 +109,7 @@ public sealed partial class IncidentClientUI : Component
         state.Text = $"{owner.Role.Role} · {cooling.CoolingStatus} / {cooling.IncidentStatus}{(cooling.ReportValidated ? " · Report validated" : "")}";
         action.Text = owner.LastAction;
         hint.Text = NextStep();
-        if (answered && owner.Human && StationReasons.Text(owner.LastAction) is { Length: > 0 } words) PelmoraUI.Toast(words);
+        if (answered && owner.Human && SandboxReasons.Text(owner.LastAction) is { Length: > 0 } words) PelmoraUI.Toast(words);
         if (cooling.IncidentStatus != announced) Announce(announced, cooling.IncidentStatus);
         announced = cooling.IncidentStatus;
     }

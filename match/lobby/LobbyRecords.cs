@@ -4,7 +4,7 @@ namespace Pelmora.Match;
 
 public sealed class CreateLobbyBody
 {
-    public string displayName = "", gameVersion = "", protocolVersion = "", gameMode = "Sandbox";
+    public string displayName = "", gameVersion = "", protocolVersion = "", gameMode = MatchSession.Sandbox;
     public int maxPlayers = 8;
 }
 

@@ -7,7 +7,7 @@ namespace Pelmora.Match;
 /// or the match server itself. It knows which match this is and how it is played.
 public sealed partial class MatchSession : Component
 {
-    public const string Sandbox = Rules.GameMode.Investigation;
+    public const string Sandbox = Rules.GameMode.SandboxName;
     public const string Social = Rules.GameMode.SocialDeduction;
 
     Network network = null!;

@@ -8,7 +8,7 @@ namespace Pelmora.Match;
 
 /// The server's side of messages and of the calibration: commands from the players' channels go to the rules,
 /// what these answer goes back.
-public sealed class CooperativeSession : StationSession<NetworkCooperation>, ICommunicationSession
+public sealed class CooperativeSession : SandboxSession<NetworkCooperation>, ICommunicationSession
 {
     sealed class Shared { public CooperativeSession? Current; }
 

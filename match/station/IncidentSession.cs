@@ -7,7 +7,7 @@ namespace Pelmora.Match;
 
 /// The server's side of the incident investigation. Its rules begin with the first player who takes part;
 /// until then everybody hears that all is quiet.
-public sealed partial class IncidentSession : StationSession<NetworkInvestigation>
+public sealed partial class IncidentSession : SandboxSession<NetworkInvestigation>
 {
     sealed class Shared { public IncidentSession? Current; }
 

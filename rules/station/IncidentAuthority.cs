@@ -8,8 +8,9 @@ namespace Pelmora.Rules.Station;
 /// sheriff may find out, and how it ends. A match has at most one incident. Nothing a participant sends raises an error.
 public sealed partial class IncidentAuthority : MatchRules
 {
-    const string CoolingEntity = "engineering-cooling-01", CoolingRoom = "engineering";
-    const string SecurityEntity = "main-hall-security-01", SecurityRoom = "main-hall";
+    /// The two terminals: evidence names them as its source.
+    public const string CoolingEntity = "engineering-cooling-01", SecurityEntity = "main-hall-security-01";
+    const string CoolingRoom = "engineering", SecurityRoom = "main-hall";
     const double WidestTerminal = 5;
     static readonly string[] circuits = ["alpha", "beta"];
 

@@ -57,8 +57,9 @@ public sealed class ScreenTests : IDisposable
             if (!text.Contains("result = ")) continue;
             var material = new Material(new(Path.GetRelativePath(folder, file), text));
             app.Do(() => app.Graphics.FullScreenPass(material, dot));
-            if (text.Split('\n').FirstOrDefault(line => line.StartsWith("#pragma keywords ")) is not { } keywords) continue;
-            foreach (var word in keywords.Split(' ')[2..]) material.SetKeyword(word.Split(':')[0], true);
+            var keywords = text.Split('\n').Where(line => line.StartsWith("#pragma keywords ")).SelectMany(line => line.Split(' ')[2..]).ToList();
+            if (keywords.Count == 0) continue;
+            foreach (var word in keywords) material.SetKeyword(word.Split(':')[0], true);
             app.Do(() => app.Graphics.FullScreenPass(material, dot));
         }
     }

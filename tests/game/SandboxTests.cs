@@ -9,8 +9,8 @@ using Pelmora.Match;
 
 namespace Pelmora.Game;
 
-/// Both tasks of the station modes, played by clients against a real match server.
-public class StationModesTests
+/// Both tasks of a sandbox match, played by clients against a real match server.
+public class SandboxTests
 {
     static readonly Vector2 atSecurity = new(-1, -0.65f), atDiagnostic = new(1, -0.65f), atCooling = new(-0.25f, -6.54f), atCalibration = new(0.25f, -6.54f);
 

@@ -7,9 +7,9 @@ using Pelmora.Rules.Station;
 
 namespace Pelmora.Match;
 
-/// What both sessions of the station modes do on the server: four times a second they see who is there and where,
+/// What both sessions of a sandbox match do on the server: four times a second they see who is there and where,
 /// and what their rules say then goes to the players' channels. Nothing of it happens in a social match.
-public abstract class StationSession<TChannel> : Component where TChannel : NetComponent
+public abstract class SandboxSession<TChannel> : Component where TChannel : NetComponent
 {
     const double RefreshSeconds = 0.25;
 
@@ -72,6 +72,6 @@ public abstract class StationSession<TChannel> : Component where TChannel : NetC
     }
 
     /// The last terminal of a kind counts.
-    protected TTerminal? Find<TTerminal>(Predicate<TTerminal> kind) where TTerminal : StationTerminal =>
+    protected TTerminal? Find<TTerminal>(Predicate<TTerminal> kind) where TTerminal : SandboxTerminal =>
         App.Scenes.All<TTerminal>().FindLast(terminal => terminal.Works && kind(terminal));
 }

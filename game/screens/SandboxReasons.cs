@@ -1,7 +1,7 @@
 namespace Pelmora.Game;
 
 /// What the station's rules answer, in words: for whoever pressed a button and wonders why nothing happened. Answers that the screen shows by itself have none.
-static class StationReasons
+static class SandboxReasons
 {
     public static string Text(string code) => code switch
     {
