@@ -28,9 +28,9 @@ public sealed class MapAuditTests : IDisposable
         var (pixels, width, height) = (assets.paths.ReadPixels(), assets.paths.Width, assets.paths.Height);
         VillageGround Ground() => new(map, wild, [.. assets.hareTrails], (x, y) => pixels[((height - 1 - y) * width + x) * 4] > 127);
         (empty, ground) = (Ground(), Ground());
-        ground.Block(at => Vector2.Dot((at - councilFireAt) / new Vector2(21, 16), (at - councilFireAt) / new Vector2(21, 16)) < 1);
-        ground.Block(at => Math.Abs(at.X - CouncilFrontBay.X) < 18 && Math.Abs(at.Y - CouncilFrontBay.Y) < 11);
-        ground.Block(at => Math.Abs(at.X - WitchStallAt.X) < 37 && at.Y - WitchStallAt.Y is > -27 and < 2);
+        ground.Block(CouncilFireBlocks);
+        ground.Block(at => CouncilBayBlocks(at, CouncilFrontBay));
+        ground.Block(WitchStallBlocks);
         bridge = Placed("RepairBridge").Select(each => new Vector2(each.x, each.y + 1)).First();
         ground.Block(InBridgeGap);
 
@@ -58,7 +58,7 @@ public sealed class MapAuditTests : IDisposable
             Need(Vector2.Distance(At(person), start) > 50, $"{person.asset} crowds the start point");
         }
         foreach (var (asset, door) in doors) Need(Reached(door), $"no way to the door of {asset}");
-        Need(Workshops.All(name => doors.Exists(door => door.Asset == name)), "a trade has no workshop");
+        foreach (var name in Workshops) Need(doors.Exists(door => door.Asset == name), $"no {name} stands in map.txt, and a trade works there");
         Need(Placed("Belfry").Count() == 1, "the belfry is found by its name");
 
         // Equipment, players and bystanders are laid out round these places.

@@ -17,25 +17,27 @@ public class MarketTests
         return (village, owner);
     }
 
+    static int PlaceOf(QuarnItem item, MarketOrder[] wares) => Array.FindIndex(wares, ware => ware.item == item);
+
     [Fact]
     public void A_ware_is_bought_as_a_whole_or_not_at_all()
     {
         using var tiny = new TinyVillage();
         var (village, owner) = Stand(tiny);
-        const int Bolts = 8;
-        village.Market.ApplyMarket(MarketOperation.Buy, Bolts);
+        var bolts = PlaceOf(QuarnItem.Bolt, WitchStock);
+        village.Market.ApplyMarket(MarketOperation.Buy, bolts);
         Assert.Equal(("Не хватает монет", 3, 0), (village.Messages.runeMessage, owner.coins, owner.bag.Total(QuarnItem.Bolt)));
         owner.coins = 20;
         foreach (var kind in new[] { QuarnItem.Oil, QuarnItem.Bread, QuarnItem.Cloth, QuarnItem.Resin }) owner.bag.Add(kind, 1);
         owner.bag.Add(QuarnItem.Bolt, QuarnSatchel.Limit(QuarnItem.Bolt) - 2);
-        village.Market.ApplyMarket(MarketOperation.Buy, Bolts);
+        village.Market.ApplyMarket(MarketOperation.Buy, bolts);
         Assert.Equal(("В сумке нет места", 20, 2), (village.Messages.runeMessage, owner.coins, owner.bag.RoomFor(QuarnItem.Bolt)));
         owner.bag.RemoveAt(4, 1);
-        village.Market.ApplyMarket(MarketOperation.Buy, Bolts);
+        village.Market.ApplyMarket(MarketOperation.Buy, bolts);
         Assert.Equal(("Куплено · Тупой болт", 16, 0), (village.Messages.runeMessage, owner.coins, owner.bag.RoomFor(QuarnItem.Bolt)));
 
         // Whoever asks the wrong keeper, or for what nobody has, gets nothing.
-        foreach (var (operation, choice) in new[] { (MarketOperation.Make, 0), (MarketOperation.Buy, 15), (MarketOperation.Buy, -1), ((MarketOperation)3, 0) })
+        foreach (var (operation, choice) in new[] { (MarketOperation.Make, 0), (MarketOperation.Buy, WitchStock.Length), (MarketOperation.Buy, -1), ((MarketOperation)3, 0) })
             village.Market.ApplyMarket(operation, choice);
         village.Clock.timeOfDay = 0.755;
         village.Market.ApplyMarket(MarketOperation.Buy, 0);
@@ -48,14 +50,14 @@ public class MarketTests
         using var tiny = new TinyVillage(TinyVillage.Layout().Replace("800", "1200").Replace("600", "800"), change: draft => draft.Resize(1200, 800));
         var (village, owner) = Stand(tiny, engineer: true);
         Assert.Equal(village.Market.engineerKeeper, village.Market.NearbyMarket());
-        const int Crossbow = 5;
+        var crossbow = PlaceOf(QuarnItem.Crossbow, EngineerRecipes);
         foreach (var kind in new[] { QuarnItem.Oil, QuarnItem.Bread, QuarnItem.Cloth, QuarnItem.Resin }) owner.bag.Add(kind, 1);
         owner.bag.Add(QuarnItem.Copper, 2);
         owner.coins = 2;
-        village.Market.ApplyMarket(MarketOperation.Make, Crossbow);
+        village.Market.ApplyMarket(MarketOperation.Make, crossbow);
         Assert.Equal((2, 2), (owner.coins, owner.bag.Total(QuarnItem.Copper)));
         owner.coins = 3;
-        village.Market.ApplyMarket(MarketOperation.Make, Crossbow);
+        village.Market.ApplyMarket(MarketOperation.Make, crossbow);
         Assert.Equal((0, 0, 0, 1), (owner.coins, owner.bag.Total(QuarnItem.Copper), owner.bag.Total(QuarnItem.Resin), owner.bag.Total(QuarnItem.Crossbow)));
     }
 
@@ -94,13 +96,13 @@ public class MarketTests
         var screen = village.Hud.Market;
         tiny.Press(Key.Enter);
         Assert.True(screen.MarketOpen);
-        for (var i = 0; i < 6; i++) tiny.Press(Key.Right);
-        Assert.Equal(3, screen.marketPage);
+        for (var i = 0; i < WitchStock.Length; i++) tiny.Press(Key.Right);
+        Assert.Equal((WitchStock.Length - 1) / 4, screen.marketPage);
 
-        // The third row of the last page.
+        // The last ware.
         var (mouse, scale) = (tiny.App.Input.Mouse!, HudKit.HudScale(new(tiny.App.Window.Width, tiny.App.Window.Height)));
         owner.coins = 30;
-        var row = MarketScreen.MarketRow(2, MarketScreen.MarketPanel(tiny.App.Window.Width / scale, tiny.App.Window.Height / scale));
+        var row = MarketScreen.MarketRow((WitchStock.Length - 1) % 4, MarketScreen.MarketPanel(tiny.App.Window.Width / scale, tiny.App.Window.Height / scale));
         mouse.Move(new((row.X + 5) * scale, tiny.App.Window.Height - (row.Y + 5) * scale));
         mouse.Press();
         tiny.Tick();

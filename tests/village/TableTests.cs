@@ -46,6 +46,6 @@ public class TableTests
     {
         int[] numbers = [1, 2, 4, 5, 11, 14, 21, 32, 111, 122];
         Assert.Equal(["а", "ы", "ы", "", "", "", "а", "ы", "", "ы"], numbers.Select(number => Words.Count(number, "а", "ы", "")));
-        Assert.Equal(["ранен", "ранен", "ранена", "ранен", "ранен", "ранен"], Enumerable.Range(0, TradeNames.Length).Select(trade => Words.Of(trade, "ранен")));
+        Assert.Equal(["Травница ранена"], TradeNames.Select((name, trade) => $"{name} {Words.Of(trade, "ранен")}").Where(text => text.EndsWith('а')));
     }
 }

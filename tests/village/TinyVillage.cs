@@ -8,9 +8,10 @@ namespace Pelmora.Village;
 sealed class TinyVillage : IDisposable
 {
     /// "4" stands for the four facings.
-    const string Drawings = """
-        Lamplighter Baker Herbalist Miller BellKeeper Carpenter: Idle4 Walk4 Transform:1.5 Work:0.8 Rescue:0.6 Wounded:1
-        LamplighterWinter BakerWinter HerbalistWinter MillerWinter BellKeeperWinter CarpenterWinter: Warm4 Cold4
+    static readonly string Drawings = $"""
+        {string.Join(' ', Professions[..^1])}: Idle4 Walk4 Transform:1.5 Work:0.8 Rescue:0.6 Wounded:1
+        {string.Join(' ', Professions[..^1].Select(name => name + "Winter"))}: Warm4 Cold4
+        {string.Join(' ', Workshops.Except(["Belfry"]))}
         WinterBreath: Exhale
         RuneCairn: Lit Taken Empty Fall:2 Remains
         OilTorch LampPost: Lit Unlit
@@ -22,7 +23,7 @@ sealed class TinyVillage : IDisposable
         Herbs MeadowGrass Briar: Calm GustEast:1 GustWest:1
         GrassFringe: Herbs MeadowGrass SilverGrass Sedge Reeds Briar
         GardenPlants: Soil
-        Bakehouse HerbCottage OilHouse Watermill Shrine FerryHouse Granary Carpentry Fir BentFir Birch Oak Willow Boulder Cart Fence FallenTrunk
+        Shrine FerryHouse Granary Fir BentFir Birch Oak Willow Boulder Cart Fence FallenTrunk
         Supplies Woodpile Well Sawhorse GraveMarker Rowboat BarleySheaf Footbridge QuarnStones Landing KitchenGarden
         Werewolf Vampire WerewolfWinter VampireWinter: Idle4 Run4 Lunge4 Warm4 Cold4 Wounded:1
         """;
