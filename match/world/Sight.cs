@@ -21,7 +21,7 @@ public static class Sight
         var distance = Reach(from, to, null);
         var way = to - from;
         var length = way.Length();
-        return distance <= Gap || !(length > 0) ? from : from + way * ((Math.Min(distance, length) - Gap) / length);
+        return distance <= Gap || !(length > 0) ? from : from + way * (Math.Max(0, Math.Min(distance, length) - Gap) / length);
     }
 
     /// The distance of the nearest thing that blocks sight; endless without one, below 0 when nobody can tell.

@@ -50,6 +50,13 @@ public class SocialStationTests
         }
     }
 
+    [Fact]
+    public void SightNeverEndsBehindTheEye()
+    {
+        using var app = Empty(SocialStation.Name);
+        Assert.Equal(new(1, 0), app.Do(() => Sight.SightEndpoint(new(1, 0), new(1.01f, 0))));
+    }
+
     static App Empty(string scene)
     {
         var app = new App(new() { Arguments = ["--batch", "--no-graphics"], Environment = new Dictionary<string, string>(), Output = new StringWriter() });
