@@ -69,12 +69,13 @@ public sealed partial class PelmoraUI
 
         void Switch(string label, bool value, Action<bool> changed) => Into(list, new Toggle(label, value)).Changed += changed;
 
-        // A window that was dragged has a size of its own, and none of the others is chosen yet.
+        // A window that was dragged has a size of its own, and none of the others is chosen yet. In full screen there is no choice.
         void ShowWindow()
         {
             var current = NameOf(window.Width, window.Height);
             resolution.Choices = sizeNames.Contains(current) ? sizeNames : [current, .. sizeNames];
             resolution.SetSilently(current);
+            resolution.Enabled = !window.FullScreen;
             windowed.SetSilently(!window.FullScreen);
         }
 

@@ -19,7 +19,7 @@ public sealed partial class PelmoraUI : Component
     readonly Element shade = new("modal-shade") { Name = "modal-shade" };
     Element world = null!, hud = null!, screens = null!, modal = null!;
     UiPanel document = null!;
-    (int Width, int Height) scaledFor;
+    (int Width, int Height, bool Full) scaledFor;
 
     static Shared Mine => App.Current.State<Shared>();
 
@@ -96,8 +96,9 @@ public sealed partial class PelmoraUI : Component
 
     protected override void OnUpdate()
     {
-        if (scaledFor == (App.Window.Width, App.Window.Height)) return;
-        scaledFor = (App.Window.Width, App.Window.Height);
+        var window = (App.Window.Width, App.Window.Height, App.Window.FullScreen);
+        if (scaledFor == window) return;
+        scaledFor = window;
         ApplyScale();
         showWindow?.Invoke();
     }

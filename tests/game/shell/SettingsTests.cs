@@ -36,6 +36,8 @@ public sealed class SettingsTests
             screen.Find<Toggle>("Windowed").Value = false;
         });
         Assert.Equal((1920, 1080, true, 4), (screen.App.Window.Width, screen.App.Window.Height, screen.App.Window.FullScreen, changes));
+        screen.Tick();
+        Assert.False(screen.Find<DropDown>("Resolution").Enabled);
         var kept = File.ReadAllText(Path.Combine(screen.App.DataFolder, "preferences.json"));
 
         // However the window comes to another size, the open settings say which.
