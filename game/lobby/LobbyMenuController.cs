@@ -10,6 +10,7 @@ public sealed class LobbyMenuController : Component
 {
     const string StoredName = "Hobrin.PlayerName";
     const string Welcome = "Choose an expedition or create one. Move with WASD or arrow keys in the game.";
+    const string PlaceGone = "Your place in this match can't be taken back any more.";
     const double CapacitySeconds = 75, CapacityRetrySeconds = 8, StartSeconds = 55, LeaveSeconds = 15;
     const int CodeLength = 6;
 
@@ -44,6 +45,7 @@ public sealed class LobbyMenuController : Component
 
     protected override void OnUpdate()
     {
+        if (view is { ResumeAvailable: true, Visible: true, Busy: false } && !session.HasPrivateResumeCredential) view.Failure = view.Status = PlaceGone;
         view.ResumeAvailable = session.CanResume;
         view.ResumeBusy = session.IsResuming;
         view.ResumeCredentialSeconds = Math.Max(0, (session.ResumeExpiresAtUnixMs - App.MatchTime + 999) / 1000);

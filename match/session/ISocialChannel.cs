@@ -14,6 +14,6 @@ public interface ISocialChannel
     void RequestExplicitLeave();
     bool ExplicitLeaveAcknowledged { get; }
 
-    void SendResumeCredential(string credential, long expiresAtUnixMs, ulong generation);
+    void SendResumeCredential(string credential, long expiresAtUnixMs, ulong generation, long graceMs);
     void AcknowledgeResumeCredential(ulong generation);
 }

@@ -106,6 +106,7 @@ partial class MatchSession
     {
         Diagnostic("layer-disconnected", $"client={client} event={network.LastDisconnect}");
         if (client != network.LocalClientId || IsReturningToLobby) return;
+        CountDownResume();
         StartRoutine(ReturnToLobby(network.DisconnectReason is { Length: > 0 } reason ? reason : "Connection was lost. You can reconnect from the lobby."));
     }
 

@@ -73,7 +73,7 @@ partial class MatchSession
                 || admitted.Credential(binding.Hobrin, MatchId, gameVersion, protocolVersion, now) is not { } claims) continue;
             // The player reads it in the match's time, the lobby service by this machine's clock.
             claims.expiresAt += (App.Clock.UtcMs - now) / 1000;
-            channel.SendResumeCredential(ResumeCredentialCodec.Sign(TicketClaims.Write(claims), secret), binding.CredentialExpiresAt, binding.Generation);
+            channel.SendResumeCredential(ResumeCredentialCodec.Sign(TicketClaims.Write(claims), secret), binding.CredentialExpiresAt, binding.Generation, graceMs);
         }
     }
 

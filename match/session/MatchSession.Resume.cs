@@ -11,6 +11,9 @@ partial class MatchSession
     string resumeCredential = "", resumeRoom = "", resumeMatch = "";
     ulong resumeGeneration;
 
+    /// So long the server keeps the place of somebody who was cut off.
+    long resumeGraceMs;
+
     /// Grows when the credential is forgotten: a resume that was under way then ends without a word.
     int resumeAttemptEpoch;
 
@@ -30,7 +33,7 @@ partial class MatchSession
     }
 
     /// From the server, through the own channel. What doesn't fit is ignored.
-    public void AcceptResumeCredential(string hobrin, ulong generation, string? credential, long expiresAtUnixMs)
+    public void AcceptResumeCredential(string hobrin, ulong generation, string? credential, long expiresAtUnixMs, long graceMs)
     {
         if (!IsConnected || LocalChannel is not { } channel || channel.Self != hobrin) return;
         if (credential is not { Length: <= LongestCredential } || !credential.StartsWith("ar1.", StringComparison.Ordinal)) return;
@@ -40,11 +43,14 @@ partial class MatchSession
 
         resumeCredential = credential;
         ResumeExpiresAtUnixMs = expiresAtUnixMs;
-        resumeGeneration = generation;
+        (resumeGeneration, resumeGraceMs) = (generation, graceMs);
         resumeRoom = RoomCode;
         resumeMatch = MatchId;
         channel.AcknowledgeResumeCredential(generation);
     }
+
+    /// The credential lives longer than the place that it leads to.
+    void CountDownResume() => ResumeExpiresAtUnixMs = Math.Min(ResumeExpiresAtUnixMs, App.MatchTime + resumeGraceMs);
 
     /// For the resume audit: whether the lobby refuses a resume while this player is still connected.
     public IEnumerator<IWait> ProbeConnectedResumeRejected(Action<bool> completed)

@@ -96,8 +96,8 @@ partial class NetworkSocialMatch
 
     void OnResumeCredential(ulong sender, ref NetReader arguments)
     {
-        if (arguments.MaybeText(out var credential) && arguments.Int64(out var expiry) && arguments.UInt64(out var generation))
-            Match?.AcceptResumeCredential(Self, generation, credential, expiry);
+        if (arguments.MaybeText(out var credential) && arguments.Int64(out var expiry) && arguments.UInt64(out var generation) && arguments.Int64(out var grace))
+            Match?.AcceptResumeCredential(Self, generation, credential, expiry, grace);
     }
 
     /// Worlds overtake each other; an older one never replaces a newer one.

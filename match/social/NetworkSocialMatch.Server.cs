@@ -37,10 +37,10 @@ partial class NetworkSocialMatch
         receivePermitted.Send(receivePermitted.Begin().Byte(number).Bool(true).Bytes(bytes));
     }
 
-    public void SendResumeCredential(string credential, long expiresAtUnixMs, ulong generation)
+    public void SendResumeCredential(string credential, long expiresAtUnixMs, ulong generation, long graceMs)
     {
         if (IsServer && IsSpawned)
-            receiveResumeCredential.Send(receiveResumeCredential.Begin().MaybeText(credential).Int64(expiresAtUnixMs).UInt64(generation));
+            receiveResumeCredential.Send(receiveResumeCredential.Begin().MaybeText(credential).Int64(expiresAtUnixMs).UInt64(generation).Int64(graceMs));
     }
 
     void OnRequest(ulong sender, ref NetReader arguments)

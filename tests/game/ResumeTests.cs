@@ -92,8 +92,10 @@ public class ResumeTests
         Drop(station, client);
         station.Seconds(29);
         Assert.Single(station.Server.Network.Spawned);
+        Assert.True(client.Session.CanResume);
         station.Seconds(2);
         Assert.Empty(station.Server.Network.Spawned);
+        Assert.False(client.Session.CanResume);
         Assert.Empty(station.Server.Session.RetainedSocialPlayers);
     }
 
