@@ -149,9 +149,9 @@ public sealed class SocialKillPresentation : Component
         }
     }
 
-    /// When the match is over no body takes its place: it lies there until the result covers it.
+    /// For a witness the body takes its place. The own one is shown to its owner by nothing else, nor anybody's once the match is over.
     bool GoesOn(Fold fold) => fold.Root.Exists && owner is { IsSpawned: true } && owner.State.MatchId == fold.Match
-        && (App.Clock.RealTime - fold.Started < CrewFigure.FallSeconds || owner.State.Phase == SocialPhase.GameOver)
+        && (App.Clock.RealTime - fold.Started < CrewFigure.FallSeconds || fold.SelfVictim || owner.State.Phase == SocialPhase.GameOver)
         && (fold.SelfVictim || LocallyVisible(owner, new(fold.Root.Position.X, fold.Root.Position.Y)));
 
     void Show(Fold fold)
