@@ -35,6 +35,7 @@ sealed class CommunicationPanel : IDisposable
     readonly Toggle sensitive = new("Private task content");
     readonly TextField composer = new("", "", MostLetters, manyLines: true);
     readonly Label receipt;
+    readonly Element area;
     readonly List<Outgoing> sent = [];
     readonly List<string> recipients = [];
     string signature = "?", peersSignature = "?", preparedScope = "";
@@ -54,7 +55,7 @@ sealed class CommunicationPanel : IDisposable
         newer = PelmoraUI.Button("New messages ↓", () => { ToBottom(); Unread = 0; }, "quiet", Root);
         PelmoraUI.Show(newer, false);
 
-        var area = PelmoraUI.Element("chat-composer", Root);
+        area = PelmoraUI.Element("chat-composer", Root);
         var routing = PelmoraUI.Element("row wrap chat-routing", area);
         foreach (var choice in (DropDown[])[channel, recipient])
         {
@@ -108,6 +109,7 @@ sealed class CommunicationPanel : IDisposable
         var now = App.Current.MatchTime;
         if (stale || now >= nextEnd) ShowMessages(now);
         composer.Enabled = channel.Enabled = recipient.Enabled = sensitive.Enabled = human && channel.Choices.Count > 0;
+        PelmoraUI.Show(area, composer.Enabled);
         PelmoraUI.Show(recipient, channel.Value == "direct");
         UpdateSend();
     }
@@ -196,7 +198,7 @@ sealed class CommunicationPanel : IDisposable
             PelmoraUI.Text(head, "muted", message);
             PelmoraUI.Text(text, "message-content", message);
         }
-        if (rows.Count == 0) PelmoraUI.Text("No messages yet. Share what you observed; distinguish evidence from suspicion.", "muted", log);
+        if (rows.Count == 0) PelmoraUI.Text(human ? "No messages yet. Share what you observed; distinguish evidence from suspicion." : "No messages yet.", "muted", log);
     }
 
     /// An agent also speaks in the name of its player.

@@ -16,8 +16,10 @@ public sealed partial class SocialClientUI
     bool renderedSettled;
     int? actionSignature;
 
-    /// Until then nothing stands where "Eliminate" was pressed: a second click must not report the body.
+    /// So long nothing can be pressed that came where the player was pressing something else.
     const long HandsOffMs = 1000;
+
+    /// Until then nothing stands where "Eliminate" was pressed: a second click must not report the body.
     long handsOffUntil;
 
     void BuildActions(Element screens)
@@ -128,6 +130,8 @@ public sealed partial class SocialClientUI
                     handsOffUntil = Now + HandsOffMs;
                     return new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId };
                 }).Enabled = Near(other) && canKill && !working;
+        if (world.Bodies.Any(body => !Near(body)) || own.Alignment == SocialAlignment.Impostor && canKill && world.Hobrins.Any(other => !Near(other)))
+            PelmoraUI.Text(SocialReasons.Text("out_of_range"), "muted", actionList);
         if (!working) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
     }
 

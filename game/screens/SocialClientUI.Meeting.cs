@@ -11,7 +11,7 @@ public sealed partial class SocialClientUI
     readonly Dictionary<string, (Button Button, Label Mark)> ballotChoices = new(StringComparer.Ordinal);
     Element meetingHead = null!, meetingMain = null!, ballot = null!, candidateGrid = null!, ballotFooter = null!;
     ScrollView rosterScroll = null!;
-    Label meetingTitle = null!, meetingTime = null!, voteStatus = null!;
+    Label meetingTitle = null!, meetingTime = null!, voteStatus = null!, onlooker = null!;
     Button meetingMessages = null!, skip = null!, confirm = null!;
     bool meetingChat, votePending, renderedCanVote;
 
@@ -21,6 +21,9 @@ public sealed partial class SocialClientUI
     (bool Chat, int Unread)? shownNews;
     (SocialMeetingObservation, bool, string?)? shownBallot;
     string summarySignature = "";
+
+    /// Whose death an earlier meeting has heard of.
+    HashSet<string> knownDead = [];
 
     /// The first line of a meeting, which covers all else.
     public Element? MeetingHead => hud is not null && vm.Meeting ? meetingHead : null;
@@ -45,6 +48,7 @@ public sealed partial class SocialClientUI
         voteStatus = PelmoraUI.Text("Select a participant or Skip.", "muted grow", ballotFooter);
         skip = PelmoraUI.Button("Skip", () => selection = "", "quiet gap", ballotFooter);
         confirm = PelmoraUI.Button("Confirm ballot", ConfirmVote, "primary", ballotFooter);
+        onlooker = PelmoraUI.Text("", "muted onlooker", meeting);
     }
 
     void RenderMeeting()
@@ -83,7 +87,8 @@ public sealed partial class SocialClientUI
                 choice.Mark.Text = id == selection ? "●" : "○";
             }
         }
-        PelmoraUI.Show(ballotFooter, voting);
+        PelmoraUI.Show(ballotFooter, voting && vm.Alive && (vm.Human || seen.OwnBallotSubmitted));
+        PelmoraUI.Show(onlooker, !vm.Alive);
         var canPick = voting && canVote;
         skip.Enabled = canPick;
         skip.Classes.Set("selected", selection == "");
@@ -110,7 +115,7 @@ public sealed partial class SocialClientUI
             AddCrewMark(row, id);
             var lines = PelmoraUI.Element("grow", row);
             PelmoraUI.Text(name, "body", lines).Tooltip = name;
-            PelmoraUI.Text(participant.Life.ToString(), "muted", lines);
+            PelmoraUI.Text(participant.Life.ToString(), "muted", lines).Classes.Set("news", participant.Life == SocialLife.Dead && !knownDead.Contains(id));
             if (!voting) continue;
 
             var button = PelmoraUI.Button("", () => selection = id, "candidate", candidateGrid);
@@ -130,7 +135,7 @@ public sealed partial class SocialClientUI
     {
         var sheet = PelmoraUI.Element("tally-sheet", candidateGrid);
         sheet.Classes.Set("ejection", seen.Resolution == "ejected");
-        PelmoraUI.Text(seen.Resolution == "ejected" ? Name(seen.EjectedHobrinId) + " was ejected." : "No one was ejected.", "heading", sheet);
+        PelmoraUI.Text(Outcome(seen), "heading", sheet);
         if (seen.Resolution == "ejected") CrewPortrait.Show(PelmoraUI.Element("ejected", sheet), seen.EjectedHobrinId, SocialLife.Alive);
         foreach (var entry in seen.Result)
         {
@@ -139,6 +144,8 @@ public sealed partial class SocialClientUI
             PelmoraUI.Text(entry.Votes + (entry.Votes == 1 ? " vote" : " votes"), "tally-count", row);
         }
     }
+
+    string Outcome(SocialMeetingObservation seen) => seen.Resolution == "ejected" ? Name(seen.EjectedHobrinId) + " was ejected." : "No one was ejected.";
 
     void ConfirmVote()
     {
@@ -203,5 +210,8 @@ public sealed partial class SocialClientUI
         var ways = PelmoraUI.Element("row", result);
         PelmoraUI.Button("New expedition", () => App.Scenes.First<LobbyMenuView>()?.RequestFreshRound(), "primary grow gap", ways);
         PelmoraUI.Button("Return to rooms", Leave, "grow", ways);
+        // Where "Confirm ballot" was a moment ago: a click that was meant for it must lead nobody out.
+        ways.Enabled = false;
+        ways.After(HandsOffMs, () => ways.Enabled = true);
     }
 }

@@ -27,12 +27,12 @@ public sealed partial class SocialClientUI : Component
     Element[] parts = [];
     Element? hud;
     Element toolbar = null!, taskTrack = null!, taskFill = null!, waiting = null!, actionSheet = null!, chatSheet = null!, meeting = null!, result = null!, death = null!;
-    Label title = null!, assignment = null!, progress = null!, countdown = null!, cooldown = null!, inactiveHeading = null!, inactiveBody = null!, role = null!;
+    Label title = null!, assignment = null!, progress = null!, countdown = null!, cooldown = null!, inactiveHeading = null!, inactiveReason = null!, inactiveBody = null!, boardingHint = null!, role = null!;
     Button ready = null!, actionsButton = null!, messages = null!;
     CommunicationPanel chat = null!;
     SocialViewModel vm;
     Moment? shown;
-    bool detailsOpen, chatOpen, debriefing, boarded;
+    bool detailsOpen, chatOpen, debriefing, boarded, readTasks;
     int shownUnread;
 
     /// Whoever opens a sheet by key goes on by key: this part of it gets the focus as soon as it is there.
@@ -122,6 +122,7 @@ public sealed partial class SocialClientUI : Component
         taskFill = PelmoraUI.Element("shift-progress-fill", taskTrack);
         waiting = PelmoraUI.Element("social-hud-roster", hud);
         PelmoraUI.Show(waiting, false);
+        boardingHint = PelmoraUI.Text("", "muted", hud);
 
         toolbar = PelmoraUI.Element("hud-actions", layer);
         ready = PelmoraUI.Button("Ready", () => owner.Submit(new SocialReadyCommand { Context = owner.Context(), Ready = !owner.Own.Ready }), "primary", toolbar);
@@ -141,6 +142,7 @@ public sealed partial class SocialClientUI : Component
 
         death = PelmoraUI.Panel("", "death", screens);
         inactiveHeading = (Label)death.Children[0];
+        inactiveReason = PelmoraUI.Text("", "body", death);
         inactiveBody = PelmoraUI.Text("", "body", death);
         PelmoraUI.Button("Return to rooms", Leave, "quiet", death);
 
@@ -156,7 +158,7 @@ public sealed partial class SocialClientUI : Component
         boarded |= vm.Phase == SocialPhase.WaitingForPlayers;
         if (boarded && vm is { Human: true, Alive: true } && owner.Own.Assigned)
         {
-            boarded = false;
+            boarded = readTasks = false;
             PelmoraUI.Toast("");
             ShowRole();
         }
@@ -167,8 +169,12 @@ public sealed partial class SocialClientUI : Component
         }
         if (vm.Phase != shownPhase)
         {
+            var voted = shownPhase == SocialPhase.VoteResolution;
             (shownPhase, actionSignature, renderedMeeting, meetingChat) = (vm.Phase, null, null, vm.Phase == SocialPhase.Discussion);
             if (vm.Meeting || vm.Terminal || !vm.Alive) PutAside();
+            // The result of a ballot is up for a second only.
+            else if (voted) PelmoraUI.Toast(Outcome(owner.Meeting));
+            if (!vm.Meeting) knownDead = [.. owner.Meeting.Participants.Where(each => each.Life == SocialLife.Dead).Select(each => each.HobrinId)];
             if (vm.Phase == SocialPhase.Discussion) chat.BeginTalk();
             if (!vm.Terminal) SettleIn(vm.Meeting ? meeting : hud!);
         }
@@ -215,10 +221,20 @@ public sealed partial class SocialClientUI : Component
         if (state.TaskThreshold > 0) taskFill.Style.Width = Length.Percent(Math.Min(state.CrewTasksCompleted / (float)state.TaskThreshold, 1) * 100);
         countdown.Text = boarding ? $"{owner.Waiting.ReadyCount}/{owner.Waiting.Players.Count} ready" : vm.Countdown;
         cooldown.Text = cooldown.Tooltip = emergency.Active ? $"LIFE SUPPORT · {SocialViewModel.Seconds(emergency.EndsAtUnixMs, now)}s" : vm.Cooldown;
+        boardingHint.Text = owner.Waiting.MinPlayers > owner.Waiting.Players.Count ? $"Waiting for {owner.Waiting.MinPlayers - owner.Waiting.Players.Count} more. They join with the room’s code."
+            : own.Ready ? "The expedition begins when everybody is ready." : "Press Ready when you want to begin.";
         (ready.Text, ready.Tooltip) = own.Ready ? ("✓ Ready", "Undo readiness") : ("Ready", "Confirm that you are ready to begin");
         (inactiveHeading.Text, inactiveBody.Text) = own.Life == SocialLife.Spectator
             ? ("Expedition in progress", "The crew has already departed. Stay for the result or join another room.")
             : ("You are out of play", "Your shift has ended. You can stay for the crew’s debrief.");
+        inactiveReason.Text = own.Life switch
+        {
+            SocialLife.Dead => "The Impostor eliminated you.",
+            SocialLife.Ejected => "The crew voted you out.",
+            SocialLife.Disconnected => "Your connection was lost for too long.",
+            _ => "",
+        };
+        onlooker.Text = inactiveBody.Text;
     }
 
     void ShowFrame()
@@ -232,6 +248,7 @@ public sealed partial class SocialClientUI : Component
         hud.Classes.Set("impostor", impostor);
         PelmoraUI.Show(assignment, !boarding && own.Life != SocialLife.Spectator);
         PelmoraUI.Show(cooldown, emergency.Active || impostor);
+        PelmoraUI.Show(boardingHint, boarding && playing);
         PelmoraUI.Show(taskTrack, exploring && state.TaskThreshold > 0);
 
         PelmoraUI.Show(toolbar, playing);
@@ -239,21 +256,24 @@ public sealed partial class SocialClientUI : Component
         ready.Classes.Set("primary", !own.Ready);
         PelmoraUI.Show(actionsButton, exploring);
         actionsButton.Classes.Set("selected", detailsOpen);
-        // The brass button is the thing to do next: here, when something is within reach.
-        actionsButton.Classes.Set("primary", exploring && !detailsOpen && SomethingInReach());
+        // The brass button is the thing to do next: to read what there is to do, and then whatever is within reach.
+        readTasks |= detailsOpen;
+        actionsButton.Classes.Set("primary", exploring && !detailsOpen && (!readTasks || SomethingInReach()));
+        PelmoraUI.Show(messages, CanTalk);
         messages.Classes.Set("selected", chatOpen);
         if (chat.Unread != shownUnread) messages.Text = (shownUnread = chat.Unread) > 0 ? $"T · Chat ({shownUnread})" : "T · Chat";
 
         PelmoraUI.Show(actionSheet, playing && exploring && detailsOpen);
-        PelmoraUI.Show(chatSheet, playing && chatOpen);
+        PelmoraUI.Show(chatSheet, playing && chatOpen && CanTalk);
         ShowResult();
         PelmoraUI.Show(meeting, vm.Meeting);
         PelmoraUI.Show(death, vm is { Alive: false, Meeting: false, Terminal: false } && own.Life != SocialLife.Unspecified);
+        PelmoraUI.Show(inactiveReason, inactiveReason.Text.Length > 0);
 
         if (owner.LastAction == feedbackSignature) return;
         feedbackSignature = owner.LastAction;
-        // Who can do nothing more has a panel in that place.
-        if (vm is { Human: true, Alive: true, Terminal: false } && feedbackSignature.Length > 0 && (boarding || feedbackSignature != "ready_updated")) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
+        // Who can do nothing more has a panel in that place, and a meeting says by itself that it was called or that a ballot counts.
+        if (vm is { Human: true, Alive: true, Meeting: false, Terminal: false } && feedbackSignature.Length > 0 && (boarding || feedbackSignature != "ready_updated")) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
     }
 
     /// Whose fall decided the match is seen falling; then the result covers the room slowly. A ballot makes way for it at once.
@@ -283,9 +303,12 @@ public sealed partial class SocialClientUI : Component
         }
     }
 
+    /// Nobody talks before the match.
+    bool CanTalk => communication.Peers.AllowedChannels.Count > 0;
+
     void HearKeys(Keyboard keyboard)
     {
-        if (keyboard.Pressed(Key.T))
+        if (keyboard.Pressed(Key.T) && CanTalk)
         {
             if (!vm.Meeting) (detailsOpen, chatOpen) = (false, !chatOpen);
             entered = vm.Meeting || chatOpen ? chat.Composer : null;

@@ -189,6 +189,54 @@ public sealed class SocialScreenTests : IDisposable
         Assert.True(stage.Shows("Mori · discussion · player claim"));
     }
 
+    [Fact]
+    public void NobodyTalksBeforeTheMatch()
+    {
+        stage.Peers.AllowedChannels.Clear();
+        Begin(SocialPhase.WaitingForPlayers);
+        stage.Press(Key.T);
+        Assert.True(stage.Shows("Ready"));
+        Assert.False(stage.Shows("T · Chat") || stage.Shows("Communications"));
+    }
+
+    /// They follow the meeting and are asked for nothing.
+    [Fact]
+    public void TheDeadNeitherSpeakNorVote()
+    {
+        var seen = new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting" };
+        for (var i = 0; i < 2; i++) seen.Participants.Add(new SocialMeetingParticipant { HobrinId = stage.Id(i), DisplayName = SocialStage.Name(i), Life = i == 0 ? SocialLife.Dead : SocialLife.Alive });
+        stage.Own.Life = SocialLife.Dead;
+        Begin(SocialPhase.Exploration);
+        Assert.True(stage.Shows("The Impostor eliminated you."));
+        Begin(SocialPhase.Discussion);
+        stage.Tell(seen);
+        Assert.True(stage.Shows("No messages yet.") && stage.Shows("Your shift has ended. You can stay for the crew’s debrief."));
+        Assert.False(stage.Shows("Send"));
+        Begin(SocialPhase.Voting);
+        Assert.True(stage.Shows("Choose your ballot"));
+        Assert.False(stage.Shows("Select a participant or Skip.") || stage.Shows("Skip") || stage.Shows("Confirm ballot"));
+    }
+
+    [Fact]
+    public void WhatABallotBroughtIsReadAfterIt()
+    {
+        Begin(SocialPhase.VoteResolution);
+        stage.Tell(new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting", Resolution = "ejected", EjectedHobrinId = stage.Id(2) });
+        Begin(SocialPhase.Exploration);
+        Assert.True(stage.Shows("Ines was ejected."));
+    }
+
+    /// "Return to rooms" comes where "Confirm ballot" was.
+    [Fact]
+    public void AClickThatCameTooLateLeadsNobodyOut()
+    {
+        Begin(SocialPhase.GameOver);
+        stage.Tell(new SocialPostgameObservation { MatchId = Station.MatchId, Summary = new() { MatchId = Station.MatchId, WinningSide = SocialAlignment.Crew, WinReason = "impostor_eliminated" } });
+        Assert.False(stage.Find<Button>("Return to rooms")!.EnabledInTree);
+        stage.Wait(1);
+        Assert.True(stage.Find<Button>("Return to rooms")!.EnabledInTree);
+    }
+
     /// Wherever the chat is, T leads to its text.
     [Fact]
     public void InAMeetingWordsComeAtOnce()
