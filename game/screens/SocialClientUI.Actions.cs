@@ -120,6 +120,7 @@ public sealed partial class SocialClientUI
                 Act("Repair life support", "primary", "", () => new SocialRepairEmergencyCommand { Context = owner.Context(), EmergencyId = owner.Emergency.EmergencyId }).Enabled = !working;
             else if (!emergency.Active && own.Alignment == SocialAlignment.Impostor)
                 Act("Sabotage life support", "danger", "", () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = thing.EntityId }).Enabled = !working;
+        if (emergency.Active && own.Alignment == SocialAlignment.Crew && !world.Interactables.Any(thing => thing.Kind == "life-support" && Near(thing))) ListEmergency();
         foreach (var body in world.Bodies)
             Act("Report body · " + body.VictimDisplayName, handsOff ? "danger held" : "danger", "report " + body.BodyId,
                 () => new SocialReportBodyCommand { Context = owner.Context(), BodyId = body.BodyId }).Enabled = Near(body) && !handsOff;
@@ -133,6 +134,15 @@ public sealed partial class SocialClientUI
         if (world.Bodies.Any(body => !Near(body)) || own.Alignment == SocialAlignment.Impostor && canKill && world.Hobrins.Any(other => !Near(other)))
             PelmoraUI.Text(SocialReasons.Text("out_of_range"), "muted", actionList);
         if (!working) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
+    }
+
+    /// Whoever reads the alarm learns here where it can be ended.
+    void ListEmergency()
+    {
+        var row = PelmoraUI.Element("participant task-row", actionList);
+        var room = App.Scenes.All<SocialTerminal2D>().Find(terminal => terminal.Kind == SocialTerminal2D.LifeSupport)?.RoomId;
+        PelmoraUI.Text("Repair life support" + (room is null ? "" : " · " + RoomName(room)), "task-name alarming", row);
+        PelmoraUI.Text("Go to its console before the time is up.", "muted", row);
     }
 
     void ListTasks(HashSet<string> nearby)

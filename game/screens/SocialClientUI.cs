@@ -32,7 +32,7 @@ public sealed partial class SocialClientUI : Component
     CommunicationPanel chat = null!;
     SocialViewModel vm;
     Moment? shown;
-    bool detailsOpen, chatOpen, debriefing, boarded, readTasks;
+    bool detailsOpen, chatOpen, debriefing, boarded, readTasks, alarmed;
     int shownUnread;
 
     /// Whoever opens a sheet by key goes on by key: this part of it gets the focus as soon as it is there.
@@ -257,7 +257,8 @@ public sealed partial class SocialClientUI : Component
         PelmoraUI.Show(actionsButton, exploring);
         actionsButton.Classes.Set("selected", detailsOpen);
         // The brass button is the thing to do next: to read what there is to do, and then whatever is within reach.
-        readTasks |= detailsOpen;
+        readTasks = detailsOpen || readTasks && (alarmed || !emergency.Active);
+        alarmed = emergency.Active;
         actionsButton.Classes.Set("primary", exploring && !detailsOpen && (!readTasks || SomethingInReach()));
         PelmoraUI.Show(messages, CanTalk);
         messages.Classes.Set("selected", chatOpen);

@@ -49,8 +49,12 @@ partial class MatchSession
         channel.AcknowledgeResumeCredential(generation);
     }
 
-    /// The credential lives longer than the place that it leads to.
-    void CountDownResume() => ResumeExpiresAtUnixMs = Math.Min(ResumeExpiresAtUnixMs, App.MatchTime + resumeGraceMs);
+    /// The credential lives longer than the place that it leads to. A program that was asleep notices later than the server that the line is cut.
+    void CountDownResume()
+    {
+        var lost = Math.Min(App.MatchTime, heardAtUnixMs + (long)network.Settings.SilenceLimit.TotalMilliseconds);
+        ResumeExpiresAtUnixMs = Math.Min(ResumeExpiresAtUnixMs, lost + resumeGraceMs);
+    }
 
     /// For the resume audit: whether the lobby refuses a resume while this player is still connected.
     public IEnumerator<IWait> ProbeConnectedResumeRejected(Action<bool> completed)

@@ -12,6 +12,9 @@ partial class MatchSession
     /// At once when somebody comes.
     double nextTime;
 
+    /// When the server told it the last time.
+    long heardAtUnixMs;
+
     void TellTime()
     {
         if (App.Clock.RealTime < nextTime) return;
@@ -26,6 +29,8 @@ partial class MatchSession
 
     void HearTime(ulong sender, ReadOnlySpan<byte> word)
     {
-        if (!network.IsServer && word.Length == sizeof(long)) App.HearMatchTime(BinaryPrimitives.ReadInt64LittleEndian(word));
+        if (network.IsServer || word.Length != sizeof(long)) return;
+        App.HearMatchTime(BinaryPrimitives.ReadInt64LittleEndian(word));
+        heardAtUnixMs = App.MatchTime;
     }
 }
