@@ -188,7 +188,8 @@ public sealed partial class NetMovement
         (gait.previous, gait.placed, gait.moving) = (at, true, step > 0.001f);
         if (face.LengthSquared() > 0.001f) gait.face = face;
         person.facing = VillageView.FacingFire(village.View.ToScreen(gait.face));
-        village.Figures.PoseFigure(person.figure, at);
+        // Where several begin at one place everybody sees himself before the others.
+        village.Figures.PoseFigure(person.figure, at, bias: person == village.Cast.Acting.localResident ? 4 : 0);
         if (NetMotionSuppressed(person)) return;
         var wolf = village.Conditions.ResidentIsWolf(person);
         village.Life.Dress(person, wolf ? village.Library[person.role.name == "Vampire" ? "Vampire" : "Werewolf"] : village.Library[Professions[online.Seats.NetHobrinTrade(person)]]);
