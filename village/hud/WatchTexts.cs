@@ -26,16 +26,13 @@ public sealed class WatchTexts(QuarnVillage village)
         _ => "",
     };
 
-    public string NextWatchHint
-    {
-        get
-        {
-            var online = village.Online;
-            if (online.NetGuest && online.LocalPeer != online.OwnerPeer) return "Ждём хозяина комнаты";
-            if (online.NetGuest && online.Peers.Count < 2) return "Ждём второго путника";
-            return Touch ? "Новый дозор" : KeyTexts.NewWatch;
-        }
-    }
+    public string NextWatchHint => CannotBegin ?? (Touch ? "Новый дозор" : KeyTexts.NewWatch);
+
+    /// For whom a guest still waits.
+    string? CannotBegin => village.Online is not { NetGuest: true } online ? null
+        : online.LocalPeer != online.OwnerPeer ? "Ждём хозяина комнаты"
+        : online.Peers.Count < 2 ? "Ждём второго путника"
+        : null;
 
     /// The beast has given its runes for its form: its seal stays full.
     public int RunesShown => Who.wolfForm ? TravellerSteps.MostRunes : Who.runeCount;
@@ -69,7 +66,7 @@ public sealed class WatchTexts(QuarnVillage village)
                 var help = !Touch && !shared && (cast.secondTraveller is not { localResident: var other } || conditions.ResidentCanAct(other));
                 return help ? KeyTexts.CallCompanion : "Вы ранены · помощь до рассвета";
             }
-            if (Watch.vigil == Vigil.Free) return Touch || shared ? null : KeyTexts.BeginWatch;
+            if (Watch.vigil == Vigil.Free) return CannotBegin ?? (Touch ? null : KeyTexts.BeginWatch);
             if (village.Council.CouncilSpectating) return Touch ? WatchObjective : exiled.Of(new(WatchObjective), static it => "Вас изгнали · " + it.Item1);
             if (Who.carriesWolfMark) return MonsterAdvice;
             if (village.Council.CouncilBellOpen) return Touch && village.Council.CouncilCanRing ? null : village.Council.CouncilBellHint;
