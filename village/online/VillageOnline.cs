@@ -21,6 +21,9 @@ public sealed partial class VillageOnline : IVillageOnline
     /// This village has been part of a session; without one it begins anew.
     bool netStartedHere;
 
+    /// The shared village is gone. The picture of this frame stays until the own one has been built.
+    bool over;
+
     public VillageOnline(QuarnVillage village)
     {
         this.village = village;
@@ -52,13 +55,14 @@ public sealed partial class VillageOnline : IVillageOnline
 
     public bool VillageSilent => NetGuest && village.Clock.Now > snapshots.HeardAt + Silence;
 
-    public bool WaitingForOnlineWorld => Session is { IsAuthority: false } session
+    public bool WaitingForOnlineWorld => over || Session is { IsAuthority: false } session
         && (session.IsClientReady ? !snapshots.netReceived : session.Busy || session.RoomCode.Length > 0);
 
     public string WaitingLine => Session switch
     {
         { IsClientReady: true } => "Ждём деревню…",
         { Status.Length: > 0 } session => session.Status,
+        _ when over => "",
         _ => "Открываем ворота…",
     };
 
@@ -118,6 +122,7 @@ public sealed partial class VillageOnline : IVillageOnline
             // Nothing of the shared village stays. Whoever did not leave it himself reads in the room menu what happened.
             village.App.State<CarryOver>().lostVillage = Session is { Status.Length: > 0 };
             NetForget();
+            over = true;
             village.App.Scenes.Reload(village.Scene);
             return true;
         }
