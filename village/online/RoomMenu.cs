@@ -220,12 +220,13 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         if (s.Rooms.Count == 0) Kit.HudText(layout.Header.X, layout.EmptyLine, s.NoRooms, HudMuted);
         var each = layout.Count;
         var first = each * lobbyPage < s.Rooms.Count ? each * lobbyPage : 0;
-        for (var i = 0; i < each && first + i < s.Rooms.Count; i++) DrawListed(s.Rooms[first + i], layout.RoomAt(i));
+        for (var i = 0; i < each && first + i < s.Rooms.Count; i++) DrawListed(hud, s.Rooms[first + i], layout.RoomAt(i));
         if (s.Rooms.Count > each) LobbyButton(layout.Next, "Дальше", true);
     }
 
-    void DrawListed(QuarnLobbyInfo room, Rect row)
+    void DrawListed(VillageHud hud, QuarnLobbyInfo room, Rect row)
     {
+        if (hud.Points(row)) hud.Hover(room.name, room.started ? "Дозор уже идёт" : room.players >= room.capacity ? "В деревне нет мест" : room.ready ? "Войти" : "Деревня ещё просыпается");
         var line = Line(row);
         Kit.HudFill(row, HudSocket);
         Kit.HudText(row.X + 5, line, Kit.FitInk(room.name, row.Width - 107), HudPaper);
