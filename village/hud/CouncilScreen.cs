@@ -21,7 +21,12 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
 
     public Rect CouncilTray(float w, float h) => widgets.CouncilTray(w, h, Council.CouncilSeats.Count);
 
-    static Rect Identity(float w) => new(MathF.Floor(w) - 120, 7, 113, 36);
+    /// The card of whoever speaks here: as wide as its name asks.
+    Rect Identity(float w)
+    {
+        var width = Council.CouncilLocalSeat is { } own ? Math.Clamp(kit.HudMeasure(own.name) + 39, 113, 190) : 113;
+        return new(MathF.Floor(w) - 7 - width, 7, width, 36);
+    }
 
     public void DrawCouncilHud(VillageHud hud, float w, float h)
     {
@@ -78,7 +83,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         if (own is not null)
         {
             speech.DrawCouncilFace(own, CouncilSpeech.CouncilPortraitAt(card.X + 18, card.Center.Y - 12));
-            kit.HudText(card.X + 35, two ? 9 : 17, kit.FitInk(own.name, 74), HudPaper);
+            kit.HudText(card.X + 35, two ? 9 : 17, kit.FitInk(own.name, card.Width - 39), HudPaper);
         }
         if (!two) return;
         kit.KeyCap(card.X + 45, 26, Keys.Cap(Keys.Companion));
