@@ -43,6 +43,18 @@ public class BuildingTests
         Assert.False(tiny.App.Quitting);
     }
 
+    [Fact]
+    public void A_program_may_end_before_its_village_stands()
+    {
+        var output = new StringWriter();
+        using (var app = new App(new() { Arguments = ["--batch", "--no-graphics"], Time = new MovedTime(), Output = output }))
+        {
+            StartScenes.Register(app);
+            app.Start(StartScenes.Flat);
+        }
+        Assert.Equal("", output.ToString());
+    }
+
     [Theory]
     [InlineData(0, 3, true)]
     [InlineData(2, 2, false)]
