@@ -1,5 +1,4 @@
 using System.Globalization;
-using System.Text;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 
@@ -14,7 +13,7 @@ public sealed class BroadcastHud
     const float Gaps = 48, LeastNotes = 180;
 
     readonly Element layer, hud, notes, roster;
-    readonly Label watching, state, players;
+    readonly Label watching, state, news, details, players;
     readonly Label[] lines = new Label[Notes];
     IReadOnlyList<BroadcastEditorialFact> shown = [];
     BroadcastView? drawn;
@@ -25,21 +24,18 @@ public sealed class BroadcastHud
         hud = Panel("broadcast-state");
         watching = PelmoraUI.Text("", "heading", hud);
         state = PelmoraUI.Text("", "", hud);
+        news = PelmoraUI.Text("", "broadcast-news", hud);
+        details = PelmoraUI.Text("", "", hud);
         notes = Panel("broadcast-notes");
         for (var i = 0; i < Notes; i++) lines[i] = PelmoraUI.Text("", "", notes);
         roster = Panel("broadcast-roster");
         players = PelmoraUI.Text("", "", roster);
 
-        Element Panel(string kind)
-        {
-            var panel = PelmoraUI.Element("panel broadcast " + kind, layer);
-            panel.Picking = false;
-            return panel;
-        }
+        Element Panel(string kind) => PelmoraUI.Element("panel broadcast " + kind, layer);
     }
 
     /// The state of the match stands there in full.
-    public bool StateVisible => FullyVisible(state) && FullyVisible(watching);
+    public bool StateVisible => FullyVisible(watching) && FullyVisible(state) && IsRead(news) && IsRead(details);
 
     /// The facts that can be read in full.
     public IEnumerable<BroadcastEditorialFact> VisibleFacts => shown.Where((_, i) => FullyVisible(lines[i]));
@@ -57,6 +53,9 @@ public sealed class BroadcastHud
         notes.Style.Width = Math.Max(LeastNotes, layer.ContentRect.Width - hud.WorldRect.Width - Gaps);
         watching.Text = WatchingText(frame);
         state.Text = StateText(frame);
+        Write(news, NewsText(frame));
+        Write(details, DetailsText(frame));
+        hud.Classes.Set("over", frame.Terminal);
         for (var i = 0; i < Notes; i++)
         {
             PelmoraUI.Show(lines[i], i < facts.Count);
@@ -69,7 +68,7 @@ public sealed class BroadcastHud
     {
         (drawn, shown) = (null, []);
         state.Text = "Broadcast · connection unavailable";
-        foreach (var part in (Element[])[watching, notes, roster]) PelmoraUI.Show(part, false);
+        foreach (var part in (Element[])[watching, news, details, notes, roster]) PelmoraUI.Show(part, false);
     }
 
     public void HideRoster()
@@ -82,6 +81,14 @@ public sealed class BroadcastHud
     {
         foreach (var panel in (Element[])[hud, notes, roster]) panel.Remove();
     }
+
+    static void Write(Label label, string text)
+    {
+        label.Text = text;
+        PelmoraUI.Show(label, text.Length > 0);
+    }
+
+    static bool IsRead(Label label) => label.Text.Length == 0 || FullyVisible(label);
 
     /// On the screen as a whole, with every letter of its text.
     public static bool FullyVisible(Label? label)
@@ -101,25 +108,36 @@ public sealed class BroadcastHud
         return followed is not null ? "Watching · " + followed : frame.Camera.AnchorId.Length > 0 ? "View · " + frame.Camera.AnchorId : "Broadcast view";
     }
 
-    public static string StateText(BroadcastView frame)
+    /// How far the match is.
+    public static string StateText(BroadcastView frame) =>
+        $"Broadcast · {frame.Phase}\nTasks {frame.CrewTasksCompleted}/{frame.TaskThreshold}" + (frame.PhaseEndsAtUnixMs > 0 ? $" · {Left(frame, frame.PhaseEndsAtUnixMs)}s" : "");
+
+    /// What everybody should notice.
+    public static string NewsText(BroadcastView frame)
     {
-        var text = new StringBuilder($"Broadcast · {frame.Phase}\nTasks {frame.CrewTasksCompleted}/{frame.TaskThreshold}");
-        if (frame.PhaseEndsAtUnixMs > 0) text.Append($" · {Left(frame.PhaseEndsAtUnixMs)}s");
-        if (frame.EmergencyActive) text.Append($"\nEmergency · {frame.EmergencyRoomId} · {Left(frame.EmergencyEndsAtUnixMs)}s");
-        foreach (var body in frame.Bodies) text.Append("\nBody · " + body.VictimDisplayName);
+        List<string> lines = [];
+        if (frame.Terminal) lines.Add($"GameOver · {frame.WinningSide} · {frame.WinReason}");
+        if (frame.EmergencyActive) lines.Add($"Emergency · {frame.EmergencyRoomId} · {Left(frame, frame.EmergencyEndsAtUnixMs)}s");
+        if (frame.Meeting is { Resolution: { Length: > 0 } resolution, EjectedHobrinId: var ejected })
+            lines.Add("Result · " + resolution + (ejected.Length > 0 ? " · " + Name(frame, ejected) : ""));
+        lines.AddRange(frame.Bodies.Select(body => "Body · " + body.VictimDisplayName));
+        return string.Join('\n', lines);
+    }
+
+    /// Who is still there, who was voted for, and in the end who everybody was.
+    public static string DetailsText(BroadcastView frame)
+    {
+        List<string> lines = [];
         if (frame.Meeting is { } meeting)
         {
-            foreach (var each in meeting.Participants) text.Append($"\nRoll call · {each.DisplayName} · {each.Life}");
-            foreach (var tally in meeting.Result) text.Append($"\nVotes · {(tally.CandidateHobrinId.Length > 0 ? Name(frame, tally.CandidateHobrinId) : "Skip")} · {tally.Votes}");
-            if (meeting.Resolution.Length > 0) text.Append("\nResult · " + meeting.Resolution + (meeting.EjectedHobrinId.Length > 0 ? " · " + Name(frame, meeting.EjectedHobrinId) : ""));
+            lines.AddRange(meeting.Participants.Select(each => $"Roll call · {each.DisplayName} · {each.Life}"));
+            lines.AddRange(meeting.Result.Select(tally => $"Votes · {(tally.CandidateHobrinId.Length > 0 ? Name(frame, tally.CandidateHobrinId) : "Skip")} · {tally.Votes}"));
         }
-        if (!frame.Terminal) return text.ToString();
-        text.Append($"\nGameOver · {frame.WinningSide} · {frame.WinReason}");
-        foreach (var player in frame.FinalPlayers) text.Append($"\n{player.DisplayName} · {player.Alignment} · {player.Life}");
-        return text.ToString();
-
-        long Left(long end) => Math.Max(0, (end - frame.ObservedAtUnixMs) / 1000);
+        lines.AddRange(frame.FinalPlayers.Select(player => $"{player.DisplayName} · {player.Alignment} · {player.Life}"));
+        return string.Join('\n', lines);
     }
+
+    static long Left(BroadcastView frame, long end) => Math.Max(0, (end - frame.ObservedAtUnixMs) / 1000);
 
     public static string FactText(BroadcastView frame, BroadcastEditorialFact fact) =>
         DateTimeOffset.FromUnixTimeMilliseconds(fact.ObservedAtUnixMs).ToString("HH:mm:ss", CultureInfo.InvariantCulture) + " UTC · " + fact.Predicate switch
