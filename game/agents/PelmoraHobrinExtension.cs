@@ -13,10 +13,7 @@ sealed class PelmoraHobrinExtension(PelmoraGameAdapter game) : IHobrinExtension
     RoomMembershipObservation room = new();
     HobrinEventPublisher<RoomChangedEvent>? changed;
     HobrinEventPublisher<StationSignalEvent>? stationSignal;
-    HobrinEventPublisher<CalibrationAssignmentEvent>? assignment;
-    HobrinEventPublisher<CalibrationTaskChangedEvent>? taskChanged;
-    HobrinEventPublisher<DiagnosticResultEvent>? diagnostic;
-    HobrinEventPublisher<CalibrationResultEvent>? calibration;
+    AgentEvents? events;
 
     public ExtensionPackage Package { get; } = PelmoraExtensionPackage.Create(required: true);
 
@@ -24,10 +21,11 @@ sealed class PelmoraHobrinExtension(PelmoraGameAdapter game) : IHobrinExtension
     public void Register(IHobrinExtensionRegistrar registry)
     {
         registry.RegisterObservation("pelmora.room-membership", "Server-determined room containing this hobrin.", _ => Room());
+        events = new(registry, game.SelfHobrinId);
         changed = registry.RegisterEvent<RoomChangedEvent>("pelmora.room-changed", "Authoritative room membership changed.");
         if (game.IsSocial)
         {
-            social.Register(registry);
+            social.Register(registry, events);
             return;
         }
 
@@ -41,12 +39,11 @@ sealed class PelmoraHobrinExtension(PelmoraGameAdapter game) : IHobrinExtension
         Command<InspectDiagnosticCommand>("inspect-diagnostic", "Read a short-lived private authorization as the assigned nearby Coordinator.");
         Command<SubmitCalibrationCommand>("submit-calibration", "Assigned nearby Technician submits authorization after actual private communication.");
         Command<CancelCalibrationCommand>("cancel-calibration", "Cancel this hobrin's nonterminal cooperative task.");
-        assignment = registry.RegisterEvent<CalibrationAssignmentEvent>("pelmora.calibration-assignment", "Private server assignment for this participant.");
-        taskChanged = registry.RegisterEvent<CalibrationTaskChangedEvent>("pelmora.calibration-changed", "Private authoritative task transition.");
-        diagnostic = registry.RegisterEvent<DiagnosticResultEvent>("pelmora.diagnostic-result",
-            "Private sensitive short-lived diagnostic result. Never persist authorization.");
-        calibration = registry.RegisterEvent<CalibrationResultEvent>("pelmora.calibration-result", "Server-confirmed action acceptance or structured rejection.");
-        investigation.Register(registry);
+        events.Add<CalibrationAssignmentEvent>("calibration-assignment", "Private server assignment for this participant.", happened => happened.ServerRevision);
+        events.Add<CalibrationTaskChangedEvent>("calibration-changed", "Private authoritative task transition.", happened => happened.State?.ServerRevision ?? 0);
+        events.Add<DiagnosticResultEvent>("diagnostic-result", "Private sensitive short-lived diagnostic result. Never persist authorization.", happened => happened.ServerRevision);
+        events.Add<CalibrationResultEvent>("calibration-result", "Server-confirmed action acceptance or structured rejection.", happened => happened.ServerRevision);
+        investigation.Register(registry, events);
 
         void Command<T>(string name, string description) where T : class, IMessage<T>, new() =>
             registry.RegisterCommand<T>("pelmora." + name, description, (_, command) => game.Submit(command), CommandDelivery.Ordered);
@@ -66,19 +63,8 @@ sealed class PelmoraHobrinExtension(PelmoraGameAdapter game) : IHobrinExtension
 
     public void Publish(IMessage message)
     {
-        if (game.IsSocial)
-        {
-            social.Publish(message);
-            return;
-        }
-        var self = game.SelfHobrinId;
-        switch (message)
-        {
-            case CalibrationAssignmentEvent happened: assignment?.Publish(happened, self, happened.ServerRevision); break;
-            case CalibrationTaskChangedEvent happened: taskChanged?.Publish(happened, self, happened.State?.ServerRevision ?? 0); break;
-            case DiagnosticResultEvent happened: diagnostic?.Publish(happened, self, happened.ServerRevision); break;
-            case CalibrationResultEvent happened: calibration?.Publish(happened, self, happened.ServerRevision); break;
-            default: investigation.Publish(message); break;
-        }
+        if (events is null) return;
+        if (game.IsSocial) social.Publish(message, events);
+        else events.Publish(message);
     }
 }

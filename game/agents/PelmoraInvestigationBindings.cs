@@ -8,16 +8,7 @@ namespace Pelmora.Game;
 /// Duties, incidents and their investigation for an agent.
 sealed class PelmoraInvestigationBindings(PelmoraGameAdapter game)
 {
-    HobrinEventPublisher<RoleResultEvent>? role;
-    HobrinEventPublisher<IncidentStartedEvent>? started;
-    HobrinEventPublisher<IncidentChangedEvent>? changed;
-    HobrinEventPublisher<DiagnosticEvidenceEvent>? diagnostic;
-    HobrinEventPublisher<SecurityEvidenceEvent>? security;
-    HobrinEventPublisher<RepairResultEvent>? repair;
-    HobrinEventPublisher<InvestigationResultEvent>? report;
-    HobrinEventPublisher<IncidentActionResultEvent>? action;
-
-    public void Register(IHobrinExtensionRegistrar registry)
+    public void Register(IHobrinExtensionRegistrar registry, AgentEvents events)
     {
         Observation("own-role", "Own server-assigned duty, independent of calibration assignment.", duty => duty.Role);
         Observation("duty-roster", "Public connected crew duties; no hidden alignment.", duty => duty.Roster);
@@ -35,15 +26,14 @@ sealed class PelmoraInvestigationBindings(PelmoraGameAdapter game)
             "Nearby Sheriff submits a supported origin report with permitted cross-role citations.");
         Command<CancelInvestigationCommand>("cancel-investigation", "An assigned participant cancels the unfinished investigation.");
 
-        role = registry.RegisterEvent<RoleResultEvent>("pelmora.role-result", "Authoritative role request outcome.");
-        started = registry.RegisterEvent<IncidentStartedEvent>("pelmora.incident-started", "Public alarm; contains no hidden cause.");
-        changed = registry.RegisterEvent<IncidentChangedEvent>("pelmora.incident-changed", "Public server lifecycle transition.");
-        diagnostic = registry.RegisterEvent<DiagnosticEvidenceEvent>("pelmora.diagnostic-evidence", "Private expiring Engineering evidence with source provenance.");
-        security = registry.RegisterEvent<SecurityEvidenceEvent>("pelmora.security-evidence", "Private expiring Sheriff evidence with explicit coverage provenance.");
-        repair = registry.RegisterEvent<RepairResultEvent>("pelmora.repair-result", "Server repair outcome; completed alone confirms physical restoration.");
-        report = registry.RegisterEvent<InvestigationResultEvent>("pelmora.investigation-result",
-            "Server report validation outcome without revealing an answer on rejection.");
-        action = registry.RegisterEvent<IncidentActionResultEvent>("pelmora.incident-action-result", "Server maintenance/cancellation outcome.");
+        events.Add<RoleResultEvent>("role-result", "Authoritative role request outcome.", happened => happened.ServerRevision);
+        events.Add<IncidentStartedEvent>("incident-started", "Public alarm; contains no hidden cause.", happened => happened.State?.ServerRevision ?? 0);
+        events.Add<IncidentChangedEvent>("incident-changed", "Public server lifecycle transition.", happened => happened.State?.ServerRevision ?? 0);
+        events.Add<DiagnosticEvidenceEvent>("diagnostic-evidence", "Private expiring Engineering evidence with source provenance.", happened => happened.ServerRevision);
+        events.Add<SecurityEvidenceEvent>("security-evidence", "Private expiring Sheriff evidence with explicit coverage provenance.", happened => happened.ServerRevision);
+        events.Add<RepairResultEvent>("repair-result", "Server repair outcome; completed alone confirms physical restoration.", happened => happened.ServerRevision);
+        events.Add<InvestigationResultEvent>("investigation-result", "Server report validation outcome without revealing an answer on rejection.", happened => happened.ServerRevision);
+        events.Add<IncidentActionResultEvent>("incident-action-result", "Server maintenance/cancellation outcome.", happened => happened.ServerRevision);
 
         void Observation<T>(string name, string description, Func<NetworkInvestigation, T> read) where T : class, IMessage<T>, new() =>
             registry.RegisterObservation("pelmora." + name, description,
@@ -51,21 +41,5 @@ sealed class PelmoraInvestigationBindings(PelmoraGameAdapter game)
 
         void Command<T>(string name, string description) where T : class, IMessage<T>, new() =>
             registry.RegisterCommand<T>("pelmora." + name, description, (_, command) => game.SubmitIncident(command), CommandDelivery.Ordered);
-    }
-
-    public void Publish(IMessage message)
-    {
-        var self = game.SelfHobrinId;
-        switch (message)
-        {
-            case RoleResultEvent happened: role?.Publish(happened, self, happened.ServerRevision); break;
-            case IncidentStartedEvent happened: started?.Publish(happened, self, happened.State?.ServerRevision ?? 0); break;
-            case IncidentChangedEvent happened: changed?.Publish(happened, self, happened.State?.ServerRevision ?? 0); break;
-            case DiagnosticEvidenceEvent happened: diagnostic?.Publish(happened, self, happened.ServerRevision); break;
-            case SecurityEvidenceEvent happened: security?.Publish(happened, self, happened.ServerRevision); break;
-            case RepairResultEvent happened: repair?.Publish(happened, self, happened.ServerRevision); break;
-            case InvestigationResultEvent happened: report?.Publish(happened, self, happened.ServerRevision); break;
-            case IncidentActionResultEvent happened: action?.Publish(happened, self, happened.ServerRevision); break;
-        }
     }
 }

@@ -8,17 +8,7 @@ namespace Pelmora.Game;
 /// A social match for an agent: what the server chose to tell this player, and the commands that a person has, too.
 sealed class PelmoraSocialBindings(PelmoraGameAdapter game)
 {
-    HobrinEventPublisher<SocialActionResultEvent>? actionResult;
-    HobrinEventPublisher<SocialMatchChangedEvent>? matchChanged;
-    HobrinEventPublisher<SocialOwnStateChangedEvent>? ownStateChanged;
-    HobrinEventPublisher<SocialMeetingChangedEvent>? meetingChanged;
-    HobrinEventPublisher<SocialEmergencyChangedEvent>? emergencyChanged;
-    HobrinEventPublisher<SocialVisibleAttackEvent>? visibleAttack;
-    HobrinEventPublisher<SocialVisibleActivityEvent>? visibleActivity;
-    HobrinEventPublisher<SocialMatchEndedEvent>? matchEnded;
-    HobrinEventPublisher<SocialKillPresentationEvent>? killPresentation;
-
-    public void Register(IHobrinExtensionRegistrar registry)
+    public void Register(IHobrinExtensionRegistrar registry, AgentEvents events)
     {
         Projection("social-match", match => match.State);
         Projection("social-own-state", match => match.Own);
@@ -44,16 +34,16 @@ sealed class PelmoraSocialBindings(PelmoraGameAdapter game)
         Command<SocialTaskStepCommand>("social-task-step",
             "Submit the displayed own work step with its exact revision and current connection generation; await the authoritative receipt.");
 
-        actionResult = Event<SocialActionResultEvent>("social-action-result");
-        matchChanged = Event<SocialMatchChangedEvent>("social-match-changed");
-        ownStateChanged = Event<SocialOwnStateChangedEvent>("social-own-state-changed");
-        meetingChanged = Event<SocialMeetingChangedEvent>("social-meeting-changed");
-        emergencyChanged = Event<SocialEmergencyChangedEvent>("social-emergency-changed");
-        visibleAttack = Event<SocialVisibleAttackEvent>("social-visible-attack");
-        visibleActivity = Event<SocialVisibleActivityEvent>("social-visible-activity");
-        matchEnded = Event<SocialMatchEndedEvent>("social-match-ended");
-        killPresentation = registry.RegisterEvent<SocialKillPresentationEvent>("pelmora.social-kill-presentation",
-            "Own-targeted cosmetic presentation for an already-permitted attack; no additional witness or attacker disclosure.");
+        Event<SocialActionResultEvent>("social-action-result", happened => happened.PhaseRevision);
+        Event<SocialMatchChangedEvent>("social-match-changed", happened => happened.State?.ServerRevision ?? 0);
+        Event<SocialOwnStateChangedEvent>("social-own-state-changed", happened => happened.State?.ServerRevision ?? 0);
+        Event<SocialMeetingChangedEvent>("social-meeting-changed", happened => happened.State?.PhaseRevision ?? 0);
+        Event<SocialEmergencyChangedEvent>("social-emergency-changed", happened => happened.State?.ServerRevision ?? 0);
+        Event<SocialVisibleAttackEvent>("social-visible-attack", happened => happened.ObservedRevision);
+        Event<SocialVisibleActivityEvent>("social-visible-activity", happened => happened.ObservedRevision);
+        Event<SocialMatchEndedEvent>("social-match-ended", _ => Phase);
+        events.Add<SocialKillPresentationEvent>("social-kill-presentation",
+            "Own-targeted cosmetic presentation for an already-permitted attack; no additional witness or attacker disclosure.", _ => Phase);
 
         void Projection<T>(string name, Func<NetworkSocialMatch, T?> read) where T : class, IMessage<T>, new() =>
             Observation(name, $"Recipient-permitted authoritative {name} projection; private session data.", read);
@@ -68,30 +58,17 @@ sealed class PelmoraSocialBindings(PelmoraGameAdapter game)
         void Command<T>(string name, string description) where T : class, IMessage<T>, new() =>
             registry.RegisterCommand<T>("pelmora." + name, description, (_, command) => game.SubmitSocial(command), CommandDelivery.Ordered);
 
-        HobrinEventPublisher<T> Event<T>(string name) where T : class, IMessage<T>, new() =>
-            registry.RegisterEvent<T>("pelmora." + name, $"Authoritative recipient-permitted {name} event.");
+        void Event<T>(string name, Func<T, ulong> revision) where T : class, IMessage<T>, new() =>
+            events.Add(name, $"Authoritative recipient-permitted {name} event.", revision);
     }
 
-    public void Publish(IMessage message)
+    ulong Phase => game.Social?.State.PhaseRevision ?? 0;
+
+    public void Publish(IMessage message, AgentEvents events)
     {
         Shown(message);
-        if (game.Social is not { } match) return;
-        var self = game.SelfHobrinId;
-        var phase = match.State.PhaseRevision;
-        switch (message)
-        {
-            case SocialActionResultEvent happened: actionResult?.Publish(happened, self, happened.PhaseRevision); break;
-            case SocialMatchChangedEvent happened: matchChanged?.Publish(happened, self, happened.State?.ServerRevision ?? 0); break;
-            case SocialOwnStateChangedEvent happened: ownStateChanged?.Publish(happened, self, happened.State?.ServerRevision ?? 0); break;
-            case SocialMeetingChangedEvent happened: meetingChanged?.Publish(happened, self, happened.State?.PhaseRevision ?? 0); break;
-            case SocialEmergencyChangedEvent happened: emergencyChanged?.Publish(happened, self, happened.State?.ServerRevision ?? 0); break;
-            case SocialVisibleAttackEvent happened: visibleAttack?.Publish(happened, self, happened.ObservedRevision); break;
-            case SocialVisibleActivityEvent happened: visibleActivity?.Publish(happened, self, happened.ObservedRevision); break;
-            case SocialMatchEndedEvent happened: matchEnded?.Publish(happened, self, phase); break;
-            case SocialKillPresentationEvent happened when IsOurs(match, happened.MatchId, happened.RecipientHobrinId):
-                killPresentation?.Publish(happened, self, phase);
-                break;
-        }
+        if (game.Social is not { } match || message is SocialKillPresentationEvent kill && !IsOurs(match, kill.MatchId, kill.RecipientHobrinId)) return;
+        events.Publish(message);
     }
 
     /// The privacy audit sees all that an agent is told.
