@@ -35,14 +35,19 @@ static class Crew
     {
         var token = RandomNumberGenerator.GetHexString(64, lowercase: true);
         var folder = Directory.CreateTempSubdirectory("pelmora-agent-");
-        var (boarded, played, said) = (false, false, "");
+        var (boarded, said) = (false, "");
+        bool? played = null;
         using var leave = new CancellationTokenSource(Boarding);
         var (host, address) = await AgentRuntime.Start(new(token, async session =>
         {
             boarded = true;
             leave.CancelAfter(Timeout.Infinite);
-            // Its game may lose the line while it speaks.
-            try { played = await new SocialPlayer(session).Play(); }
+            // Its game may lose the line while it speaks. It comes again then, but its place in the match is gone.
+            try
+            {
+                var toTheEnd = await new SocialPlayer(session).Play();
+                played ??= toTheEnd;
+            }
             finally { leave.Cancel(); }
         }));
         await using var runtime = host;
@@ -64,7 +69,7 @@ static class Crew
             try { folder.Delete(recursive: true); }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException) { }
         }
-        if (played || boarded && host.Lifetime.ApplicationStopping.IsCancellationRequested) return true;
+        if (played == true || boarded && host.Lifetime.ApplicationStopping.IsCancellationRequested) return true;
         Console.Error.WriteLine($"{name} {(boarded ? "was lost before the match was over" : "has not got into the match")}. The last word was: {said}");
         return false;
     }
