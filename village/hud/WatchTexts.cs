@@ -73,7 +73,8 @@ public sealed class WatchTexts(QuarnVillage village)
             if (village.Patrols.patrols.Count > 0) return "Держитесь вне света дозорных";
             // The monster that plays itself fears the fire.
             if (village.Clock.MoonIsUp && cast.watchHunter is not null) return village.Fires.HeatAt(Who.feet) is null ? "Ночь охоты · безопасно у горящего факела" : null;
-            return Watch is { watchDay: 1, watchJobs: 0 } ? WatchObjective : null;
+            // On a handheld so long a line would lie over the stick.
+            return Watch is { watchDay: 1, watchJobs: 0 } && !Touch ? WatchObjective : null;
         }
     }
 
