@@ -10,6 +10,9 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
 
     const int CardHeight = 50, CardPitch = 52, None = -2;
 
+    /// So long the circle reads what it has come together for.
+    const double PurposeSeconds = 6;
+
     readonly KeptText<(int Cast, int Of)> cast = new();
     readonly KeptText<int> white = new();
     readonly KeptText<ValueTuple<string>> quote = new(), suspect = new(), exile = new();
@@ -82,6 +85,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         kit.HudPanel(bar);
         var waits = village.Clock.Unscaled < councilWaitForVoice;
         if (waits) kit.FloatingCaption(w / 2, bar.Y - 20, "Дайте прозвучать своей реплике", HudGold, bar.Width);
+        else if (Council.councilTime < PurposeSeconds) kit.FloatingCaption(w / 2, bar.Y - 20, "Кого изгнать? Скоро голосование", HudPaper, bar.Width);
         DrawLine(hud, CouncilLine(bar), CouncilSendButton(bar));
         for (var i = 0; i < ReplyWords.Length; i++)
         {
