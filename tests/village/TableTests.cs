@@ -19,7 +19,7 @@ public class TableTests
     [Fact]
     public void Every_command_is_granted() =>
         Assert.All(Enum.GetValues<NetCommand>().Except([NetCommand.NetStart, NetCommand.CraftCommand, NetCommand.NetSpeak, NetCommand.NetVote]),
-            command => Assert.True(Array.Exists(Wishes.All, wish => wish.Command == command), $"Wishes.All lacks what it does: {command}"));
+            command => Assert.True(Array.Exists(Wish.All, wish => wish.Command == command), $"Wish.All lacks what it does: {command}"));
 
     [Fact]
     public void Patrols_walk_on_trail_cells_of_their_area()

@@ -11,7 +11,6 @@ sealed class TinyVillage : IDisposable
     static readonly string Drawings = $"""
         {string.Join(' ', Professions[..^1])}: Idle4 Walk4 Transform:1.5 Work:0.8 Rescue:0.6 Wounded:1
         {string.Join(' ', Professions[..^1].Select(name => name + "Winter"))}: Warm4 Cold4
-        {string.Join(' ', Workshops.Except(["Belfry"]))}
         WinterBreath: Exhale
         RuneCairn: Lit Taken Empty Fall:2 Remains
         OilTorch LampPost: Lit Unlit
@@ -25,6 +24,7 @@ sealed class TinyVillage : IDisposable
         GardenPlants: Soil
         Shrine FerryHouse Granary Fir BentFir Birch Oak Willow Boulder Cart Fence FallenTrunk
         Supplies Woodpile Well Sawhorse GraveMarker Rowboat BarleySheaf Footbridge QuarnStones Landing KitchenGarden
+        {string.Join(' ', Workshops)}
         Werewolf Vampire WerewolfWinter VampireWinter: Idle4 Run4 Lunge4 Warm4 Cold4 Wounded:1
         """;
 
@@ -108,7 +108,7 @@ sealed class TinyVillage : IDisposable
     {
         public string Layout = layout, Clearings = """{"step":4,"sites":[{"x":100,"y":100,"zone":"Лес"},{"x":700,"y":500,"zone":"Луг"}]}""";
         public byte[] Trails = Enumerable.Repeat((byte)1, 200 * 150).ToArray();
-        public List<Drawing> List = [.. Drawings.ReplaceLineEndings("\n").Replace("FallenTrunk\n", "FallenTrunk ").Split('\n').SelectMany(Read)];
+        public List<Drawing> List = [.. Drawings.ReplaceLineEndings("\n").Replace("FallenTrunk\n", "FallenTrunk ").Split('\n').SelectMany(Read).DistinctBy(drawing => drawing.name)];
         public Texture? Owners = Picture(1, 1);
         Texture paths = Picture(800, 600);
 
