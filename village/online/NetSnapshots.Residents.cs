@@ -19,10 +19,14 @@ public sealed partial class NetSnapshots
             var flags = (village.Council.councilExiles.Contains(person) ? Exiled : 0) | (village.Watch.vampireNight && knows ? Vampire : 0);
             if (seen) flags |= Observable | (owner.wounded ? Wounded : 0) | (owner.lost ? Lost : 0) | (owner.patrolBleeding ? Bleeding : 0);
             writer.Byte((byte)online.NetPeerOf(person)).Byte((byte)online.NetHobrinTrade(person)).Vector2(seen ? person.at : default);
-            writer.Bool(seen && wolf).Byte(seen ? Share(morph) : (byte)0).Byte((byte)flags);
-            writer.Float(seen ? NetLeft(owner.snareEnd, now) : 0).Float(seen ? (float)owner.snareLength : 0).Byte(seen ? (byte)owner.restraint : (byte)0);
-            writer.Float(seen ? (float)(now - owner.hurtAt) : 0).Byte(seen ? (byte)owner.bag.Equipped : (byte)0);
-            writer.Text(seen && action is not null && now - begun < action.length ? action.name : "").Float(seen && action is not null ? (float)(now - begun) : 0);
+            if (seen)
+            {
+                writer.Bool(wolf).Byte(Share(morph)).Byte((byte)flags);
+                writer.Float(NetLeft(owner.snareEnd, now)).Float((float)owner.snareLength).Byte((byte)owner.restraint);
+                writer.Float((float)(now - owner.hurtAt)).Byte((byte)owner.bag.Equipped);
+                writer.Text(action is not null && now - begun < action.length ? action.name : "").Float(action is null ? 0 : (float)(now - begun));
+            }
+            else writer.Bool(false).Byte(0).Byte((byte)flags).Float(0).Float(0).Byte(0).Float(0).Byte(0).Text("").Float(0);
 
             var flying = seen && village.Conditions.IsBatFlying(person);
             writer.Bool(flying);

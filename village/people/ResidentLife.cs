@@ -143,10 +143,12 @@ public sealed class ResidentLife(QuarnVillage village)
     /// How much the weather hides somebody from whom the view follows, and from a companion at the same keyboard.
     float Obscured(Resident person)
     {
-        var apart = Vector2.Distance((village.Watched ?? village.Cast.Acting.localResident).at, person.at);
-        if (village.Cast.secondTraveller?.localResident is { } second && !village.Conditions.ResidentFallen(second)) apart = Math.Min(apart, Vector2.Distance(second.at, person.at));
+        var apart = ApartFrom(village.Watched ?? village.Cast.Acting.localResident);
+        if (village.Cast.secondTraveller is { localResident: var second } && !village.Conditions.ResidentFallen(second)) apart = Math.Min(apart, ApartFrom(second));
         var thickness = Vector4.Dot(village.Sky.weatherWeights, new(0.42f, 1, 0.9f, 0.78f));
         return thickness * VillageView.Ramp(48, 119, apart);
+
+        float ApartFrom(Resident viewer) => Vector2.Distance(viewer.at, person.at);
     }
 
     void UpdateBreath(Resident person, double time, string face, float obscured)
