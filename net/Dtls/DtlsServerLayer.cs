@@ -1,6 +1,5 @@
 using System.Collections.Concurrent;
 using System.Net;
-using LiteNetLib;
 using Org.BouncyCastle.Tls;
 
 namespace Pelmora.Net.Dtls;
@@ -11,6 +10,9 @@ sealed class DtlsServerLayer : DtlsLayer
     const int MostHandshakes = 16;
     const int MostLinks = 256;
     const long Forgotten = 14_000;
+
+    /// Whoever means it has shaken hands after so many ms.
+    const long Shaken = 500;
 
     /// A client hello in one datagram: record and message header, version, then 32 random bytes.
     const int RandomAt = 27;
@@ -50,11 +52,7 @@ sealed class DtlsServerLayer : DtlsLayer
         if (IsHello(datagram) && !(link is not null && datagram.Slice(RandomAt, RandomLength).SequenceEqual(link.HelloRandom))) Greet(from, datagram);
         else if (link is null) Counters.Count(Drop.BadRecord);
         else if (!link.IsOpen) link.Feed(datagram);
-        else if (!IsHello(datagram))
-        {
-            link.IsVisitor = from is NetPeer;
-            return Unprotect(link, data, length);
-        }
+        else if (!IsHello(datagram)) return Unprotect(link, data, length);
         return 0;
     }
 
@@ -68,12 +66,14 @@ sealed class DtlsServerLayer : DtlsLayer
         try { request = verifier.VerifyRequest(id, hello.ToArray(), 0, hello.Length, new CookieSender(this, to)); }
         catch (IOException) { request = null; }
         if (request is null) return;
-        if (TakesTooMuch(to.Address) || links.Count >= MostLinks && !ForgetOne() || Volatile.Read(ref handshakes) >= MostHandshakes && !MakeRoom(to.Address))
+        if (!HasTime(to.Address))
         {
             // It will knock again.
             Counters.Count(Drop.TooManyWaiting);
             return;
         }
+        // Who plays is heard all the time.
+        if (links.Count >= MostLinks) GiveUp(links.MinBy(static each => each.Value.LastUse));
         Interlocked.Increment(ref handshakes);
         var link = new DtlsLink(this, to) { HelloRandom = hello.Slice(RandomAt, RandomLength).ToArray() };
         links[(to.Address, to.Port)] = link;
@@ -86,37 +86,25 @@ sealed class DtlsServerLayer : DtlsLayer
         return hello.Length > cookieAt && hello[cookieAt] > 0;
     }
 
-    /// The one that has been silent for longest, of those who have only shaken hands.
-    bool ForgetOne()
+    /// Half of the time is for others. Where a handshake must end for this one, it is the oldest of the address that has begun most;
+    /// a newcomer's own address loses only what should long have ended.
+    bool HasTime(IPAddress newcomer)
     {
-        var silent = links.Where(static each => each.Value is { IsOpen: true, IsVisitor: false }).OrderBy(static each => each.Value.LastUse).FirstOrDefault();
-        return silent.Value is not null && links.TryRemove(silent);
-    }
-
-    /// Whoever has begun most without ending it loses the oldest, unless that is the newcomer's own address. Among equals the one
-    /// who began first: who means it has ended by then.
-    bool MakeRoom(IPAddress newcomer)
-    {
-        var most = links.Where(static each => !each.Value.IsOpen).GroupBy(static each => each.Key.Item1)
-            .MaxBy(static each => (each.Count(), -each.Min(static one => one.Value.LastUse)));
-        if (most is null || most.Key.Equals(newcomer)) return false;
-        var (address, oldest) = most.MinBy(static each => each.Value.LastUse);
-        oldest.GiveUp();
-        links.TryRemove(new(address, oldest));
+        var begun = links.Where(static each => !each.Value.IsOpen).ToLookup(static each => each.Key.Item1);
+        var mostOfOne = begun[newcomer].Count() >= MostHandshakes / 2;
+        if (!mostOfOne && Volatile.Read(ref handshakes) < MostHandshakes) return true;
+        var most = mostOfOne ? begun[newcomer] : begun.MaxBy(static each => (each.Count(), -each.Min(static one => one.Value.LastUse)));
+        if (most is null) return false;
+        var oldest = most.MinBy(static each => each.Value.LastUse);
+        if (oldest.Key.Item1.Equals(newcomer) && Environment.TickCount64 - oldest.Value.LastUse < Shaken) return false;
+        GiveUp(oldest);
         return true;
     }
 
-    /// Half of everything is for others: who begins handshakes and never ends them keeps out only himself.
-    bool TakesTooMuch(IPAddress address)
+    void GiveUp(KeyValuePair<(IPAddress, int), DtlsLink> link)
     {
-        var (all, open) = (0, 0);
-        foreach (var ((each, _), link) in links)
-        {
-            if (!each.Equals(address)) continue;
-            all++;
-            if (link.IsOpen) open++;
-        }
-        return all >= MostLinks / 2 || all - open >= MostHandshakes / 2;
+        link.Value.GiveUp();
+        links.TryRemove(link);
     }
 
     void Accept(DtlsLink link, IPEndPoint to, DtlsRequest request)

@@ -55,16 +55,18 @@ public class DtlsTests
         Assert.True(client.Network.IsConnectedClient);
     }
 
-    /// A dozen from one address begin and never go on: they do not even get all the places that there are.
-    [Fact]
-    public void HandshakesThatNeverEndKeepOutOnlyTheirOwnAddress()
+    /// A dozen from one address begin and never go on: they do not even get all the places that there are, and lose them again.
+    [Theory]
+    [InlineData("127.0.0.1")]
+    [InlineData("127.0.0.2")]
+    public void HandshakesThatNeverEndKeepOutNobody(string address)
     {
         const byte handshake = 22, clientHello = 1, askForCookie = 3;
-        Assert.SkipWhen(OperatingSystem.IsMacOS(), "There it has only one address.");
+        Assert.SkipWhen(OperatingSystem.IsMacOS() && address != "127.0.0.1", "There it has only one address.");
         using var play = new Play(Wire.Dtls);
         using var relay = new Relay(play.Port)
         {
-            Address = IPAddress.Parse("127.0.0.2"),
+            Address = IPAddress.Parse(address),
             Late = (datagram, _) => datagram.Span[0] == handshake && datagram.Span[13] is (clientHello or askForCookie) ? 0 : -1,
         };
         for (var i = 0; i < 12; i++) play.Client(relay.Port);
