@@ -3,7 +3,7 @@ using Pelmora.Engine;
 namespace Pelmora.Match;
 
 /// What time it is in the match, in milliseconds since 1970. All its deadlines are meant by that time. It is the server's, and runs evenly:
-/// a machine's own clock may be wrong, or be set while people play. Only tickets and credentials go by that one.
+/// a machine's own clock may be wrong, or be set while people play. Only tickets go by that one, and what the lobby service reads of a credential.
 public static class MatchClock
 {
     sealed class Known

@@ -3,6 +3,7 @@ using System.Text;
 using Hobrin;
 using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Net;
 
 namespace Pelmora.Match;
 
@@ -107,6 +108,8 @@ partial class MatchSession
         Diagnostic("layer-disconnected", $"client={client} event={network.LastDisconnect}");
         if (client != network.LocalClientId || IsReturningToLobby) return;
         CountDownResume();
+        // Somebody whose line is lost hears no reason: with one the match itself has ended, and no place is left.
+        if (network is { LastDisconnect: LinkEnd.Kicked, DisconnectReason.Length: > 0 }) ForgetResume();
         StartRoutine(ReturnToLobby(network.DisconnectReason is { Length: > 0 } reason ? reason : "Connection was lost. You can reconnect from the lobby."));
     }
 

@@ -144,6 +144,16 @@ public class ResumeTests
     }
 
     [Fact]
+    public void NobodyIsLedBackToAMatchThatHasEnded()
+    {
+        using var station = SocialMatch();
+        var client = Player(station);
+        station.Web.Answer = _ => (503, "");
+        station.Until(() => client.Heard.Contains("The match has ended: the lobby service no longer answers."));
+        Assert.False(client.Session.CanResume);
+    }
+
+    [Fact]
     public void DecidedMatchEndsWithItsLastPlayer()
     {
         using var station = SocialMatch();
