@@ -7,8 +7,6 @@ namespace Pelmora.Net;
 /// Stands between the library and its socket.
 abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase(overhead)
 {
-    const int Knock = 6;
-
     /// What comes while nobody reads, as during a long frame, is kept up to here; the rest counts as lost on its way.
     const int MostUnread = 16_384;
 
@@ -21,8 +19,8 @@ abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase
 
     readonly Lock connecting = new();
 
-    /// First questions, and those of strangers who have shown that they can be reached. The library repeats a knock every 0.4 s.
-    readonly Strangers greeting = new(each: 5), returning = new(each: 5);
+    /// First questions, and those of strangers who have shown that they can be reached: who means it asks a few times a second.
+    readonly Strangers greeting = new(each: 5), returning = new(each: 10);
     int unread, stocked;
 
     protected NetCounters Counters => counters;
@@ -46,10 +44,8 @@ abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase
     {
         WaitForTheNote();
         length = UdpTransport.SpendShare(from) ? Math.Max(0, TakeIn(from, data, length)) : 0;
-        if (length > 0 && (from is not NetPeer && IsKnock(data) && !Hear(from, returns: true) || Interlocked.Increment(ref unread) > MostUnread)) length = 0;
+        if (length > 0 && Interlocked.Increment(ref unread) > MostUnread) length = 0;
     }
-
-    protected static bool IsKnock(ReadOnlySpan<byte> packet) => (packet[0] & 31) == Knock;
 
     /// Whether there is time for a stranger's question.
     protected bool Hear(IPEndPoint from, bool returns)

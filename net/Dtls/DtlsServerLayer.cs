@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Net;
+using LiteNetLib;
 using Org.BouncyCastle.Tls;
 
 namespace Pelmora.Net.Dtls;
@@ -52,7 +53,8 @@ sealed class DtlsServerLayer : DtlsLayer
         if (IsHello(datagram) && !(link is not null && datagram.Slice(RandomAt, RandomLength).SequenceEqual(link.HelloRandom))) Greet(from, datagram);
         else if (link is null) Counters.Count(Drop.BadRecord);
         else if (!link.IsOpen) link.Feed(datagram);
-        else if (!IsHello(datagram)) return Unprotect(link, data, length);
+        // Who has only shaken hands has nothing to say but a knock.
+        else if (!IsHello(datagram) && (from is NetPeer || Hear(from, returns: true))) return Unprotect(link, data, length);
         return 0;
     }
 
