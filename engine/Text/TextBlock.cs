@@ -109,8 +109,7 @@ public sealed class TextBlock
     {
         Fit(width);
         var row = rows[Math.Clamp(line, 0, rows.Count - 1)];
-        // Behind the last blank of a broken line the caret would already stand in the next one.
-        var last = row.To < row.Shaped.Text.Length ? End(row.Shaped.Text, row.From, row.To) : row.To;
+        var last = EndOf(row);
         var left = row.Shaped.Left(row.From, row.To);
         var (best, distance) = (row.From, float.PositiveInfinity);
         for (var i = row.From; ; i += StringInfo.GetNextTextElementLength(row.Shaped.Text, i))
@@ -120,6 +119,16 @@ public sealed class TextBlock
             if (i >= last) return row.Start + best;
         }
     }
+
+    /// The last place in a line where the caret can stand.
+    public int EndOf(int line, float width)
+    {
+        Fit(width);
+        return rows[line].Start + EndOf(rows[line]);
+    }
+
+    /// Behind the last blank of a broken line the caret would already stand in the next one.
+    static int EndOf(in Row row) => row.To < row.Shaped.Text.Length ? End(row.Shaped.Text, row.From, row.To) : row.To;
 
     void Fit(float width)
     {

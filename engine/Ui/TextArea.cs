@@ -61,7 +61,7 @@ sealed class TextArea(TextEditor editor) : Element("field-input")
     }
 
     public int LineStart(int index) => Block().Line(Block().LineOf(index, Room), Room).From;
-    public int LineEnd(int index) => Block().IndexAt(Block().LineOf(index, Room), Endless, Room);
+    public int LineEnd(int index) => Block().EndOf(Block().LineOf(index, Room), Room);
 
     /// The place in the line above or below it, at the same distance from the left.
     public int Above(int index, int lines)

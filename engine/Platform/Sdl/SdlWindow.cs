@@ -43,8 +43,11 @@ sealed unsafe class SdlWindow : IWindowSurface
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 24);
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         if (app.Window.FullScreen) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
-        var unit = app.Window.InPixels && SDL_GetDesktopDisplayMode(SDL_GetPrimaryDisplay()) is var mode && mode is not null && mode->pixel_density > 0 ? mode->pixel_density : 1;
-        window = left is not null ? left : SDL_CreateWindow(app.Window.Title, (int)MathF.Round(app.Window.Width / unit), (int)MathF.Round(app.Window.Height / unit), flags);
+        var (width, height) = (app.Window.Width, app.Window.Height);
+        var display = SDL_GetDesktopDisplayMode(SDL_GetPrimaryDisplay());
+        if (app.Window.InPixels && display is not null && display->pixel_density > 0)
+            (width, height) = ((int)MathF.Round(width / display->pixel_density), (int)MathF.Round(height / display->pixel_density));
+        window = left is not null ? left : SDL_CreateWindow(app.Window.Title, width, height, flags);
         if (window is null) throw Failed("No window could be opened");
         left = null;
         context = SDL_GL_CreateContext(window);

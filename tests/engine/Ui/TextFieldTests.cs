@@ -12,6 +12,7 @@ public sealed class TextFieldTests
     [InlineData("ab", "ab|")]
     [InlineData("ab<Left>c", "ac|b")]
     [InlineData("ab<Home>c<End>d", "cabd|")]
+    [InlineData("\u05D0\u05D1<Home>\u05D2<End>\u05D3", "\u05D2\u05D0\u05D1\u05D3|")]
     [InlineData("abc<Backspace><Left><Delete>", "a|")]
     [InlineData("one two<^Left>x", "one x|two")]
     [InlineData("one two<^Backspace>", "one |")]

@@ -1,15 +1,9 @@
 // A light rim round the traveller.
+#include Engine/Picture
+
 uniform vec4 _QuarnPoseRect;   // his drawing in its sheet, in texels
 
-varying vec2 share;
-
-#ifdef VERTEX
-void main()
-{
-    share = texture0.xy;
-    gl_Position = onScreen(position);
-}
-#else
+#ifndef VERTEX
 bool solid(ivec2 at)
 {
     bool inside = all(greaterThanEqual(vec2(at), _QuarnPoseRect.xy)) && all(lessThan(vec2(at), _QuarnPoseRect.zw));
