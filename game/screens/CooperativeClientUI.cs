@@ -21,6 +21,7 @@ public sealed partial class CooperativeClientUI : Component
     Element? hud;
     Element toolbar = null!, sheet = null!, chatSheet = null!;
     Label status = null!, hint = null!;
+    TimeLeft left = null!;
     Button interact = null!, messages = null!;
     CommunicationPanel chat = null!;
     bool choosing, chatOpen, wasHuman, byKey;
@@ -71,6 +72,7 @@ public sealed partial class CooperativeClientUI : Component
         PelmoraUI.Show(sheet, owner.Human && (choosing || opened is not null));
         PelmoraUI.Show(chatSheet, chatOpen);
         ShowStatus();
+        left.Show(owner.TaskActive ? owner.TaskState.ExpiresAtUnixMs : 0);
         chat.Tick(chatOpen, owner.Human);
         if (choosing) ShowChooser();
         else if (opened is not null) ShowTerminal(opened);
@@ -110,6 +112,7 @@ public sealed partial class CooperativeClientUI : Component
     {
         if (PelmoraUI.HudLayer is not { } layer || PelmoraUI.ScreenLayer is not { } screens) return;
         hud = PelmoraUI.Panel("Station calibration", "hud", layer);
+        left = new(hud);
         hint = PelmoraUI.Text("", "body", hud);
         status = PelmoraUI.Text("", "body muted", hud);
         toolbar = PelmoraUI.Element("hud-actions", layer);

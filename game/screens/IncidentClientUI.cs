@@ -8,11 +8,11 @@ namespace Pelmora.Game;
 /// The own duty in a sandbox match, and the two terminals at which an incident is repaired and cleared up.
 public sealed partial class IncidentClientUI : Component
 {
-    /// Beneath the calibration, if that leaves room for a notice and the buttons at the lower edge.
-    const float Top = 220, Gap = 8, Below = 136;
+    /// Beneath the calibration.
+    const float Top = 220, Gap = 8;
 
-    /// In a lower panel the code of the last answer makes way: a notice has said it in words.
-    const float RoomForCodes = 560;
+    /// In a lower panel it moves up, and the code of the last answer makes way: a notice has said it in words.
+    const float Roomy = 560;
 
     NetworkInvestigation owner = null!;
     NetworkCooperation talk = null!;
@@ -21,6 +21,7 @@ public sealed partial class IncidentClientUI : Component
     bool byKey;
     Element panel = null!;
     Label state = null!, action = null!, hint = null!;
+    TimeLeft left = null!;
     readonly List<(CrewRole Role, Button Button)> duties = [];
     (OwnRoleObservation, DutyRosterObservation, CoolingStateObservation, bool, string Action, long Refusals, long) stateSeen;
     IncidentStatus announced;
@@ -59,8 +60,10 @@ public sealed partial class IncidentClientUI : Component
         if (hud is null) return;
         PelmoraUI.Show(hud, true);
         ShowState();
-        PelmoraUI.Show(action, owner.LastAction.Length > 0 && hud.Parent!.WorldRect.Height >= RoomForCodes);
-        hud.Style.Top = Math.Max(communications.PlateEnd + Gap, Math.Min(Top, hud.Parent!.WorldRect.EndY - Below - hud.WorldRect.Height));
+        left.Show(Active ? owner.Cooling.ExpiresAtUnixMs : 0);
+        var roomy = hud.Parent!.WorldRect.Height >= Roomy;
+        PelmoraUI.Show(action, roomy && owner.LastAction.Length > 0);
+        hud.Style.Top = Math.Max(communications.PlateEnd + Gap, roomy ? Top : 0);
         if (opened is not null && !communications.Near(opened)) opened = null;
         PelmoraUI.Show(panel, opened is not null && owner.Human);
         if (opened is null || !owner.Human) return;
@@ -81,6 +84,7 @@ public sealed partial class IncidentClientUI : Component
     {
         if (PelmoraUI.HudLayer is not { } layer || PelmoraUI.ScreenLayer is not { } screens) return;
         hud = PelmoraUI.Panel("Station duty", "hud legacy-duty", layer);
+        left = new(hud);
         var row = PelmoraUI.Element("row wrap", hud);
         duties.Clear();
         foreach (var role in Enum.GetValues<CrewRole>().Where(static role => role != CrewRole.Unspecified))

@@ -6,7 +6,6 @@ static class SandboxReasons
     public static string Text(string code) => code switch
     {
         "role_unavailable" => "Somebody else has this duty.",
-        "configuration_unavailable" => "There are no incidents in this room.",
         "rate_limited" => "That was too fast for the station. Try again in a moment.",
         "cooling_out_of_range" or "security_out_of_range" or "diagnostic_out_of_range" or "calibration_out_of_range" => "Move closer to the terminal.",
 
@@ -19,8 +18,12 @@ static class SandboxReasons
         "invalid_report_payload" or "invalid_evidence_references" => "The report is not complete: choose a record, and take over the Engineer's evidence.",
         "evidence_required" or "diagnostic_reference_not_delivered" => "The Engineer has to send you the findings first.",
         "insufficient_evidence" => "Noted: the cause is still open. You can report again.",
+        "report_already_validated" => "The cause is proven already.",
+        "already_restored" => "The cooling runs already.",
         "report_not_supported" => "Wrong: the evidence doesn't support this report. The third wrong one ends the incident.",
 
+        "task_not_found" or "task_not_active" => "No calibration is running. Start one at the Diagnostic Terminal.",
+        "task_not_assigned" or "technician_required" => "Only the Technician enters the code.",
         "task_already_active" => "A calibration is running already.",
         "diagnostic_required" => "There is no code yet: the Coordinator has to inspect the diagnostic.",
         "authorization_not_delivered" => "The Coordinator has to send you the code first.",

@@ -24,7 +24,7 @@ readonly record struct SocialViewModel(SocialPhase Phase, bool Alive, bool Human
     /// A second that has begun counts in full.
     public static long Seconds(long end, long now) => Math.Max(0, (end - now + 999) / 1000);
 
-    static string Left(long end, long now)
+    public static string Left(long end, long now)
     {
         var seconds = Seconds(end, now);
         return $"{seconds / 60}:{seconds % 60:00} left";
