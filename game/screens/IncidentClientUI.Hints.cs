@@ -34,6 +34,7 @@ partial class IncidentClientUI
             null => "The cooling fails! Inspect it at the Cooling Control in engineering.",
             _ when runs && sent => "The cooling runs again. The Sheriff is looking for the cause.",
             _ when runs => "The cooling runs again. The Sheriff still needs your findings.",
+            _ when owner.Cooling.ReportValidated => "The cause is proven. Now repair the cooling.",
             _ when sent => "The Sheriff has your findings. Now repair the cooling.",
             _ => "Send your findings to the Sheriff, then repair the cooling.",
         };

@@ -92,7 +92,7 @@ public sealed partial class IncidentClientUI : Component
         hint = PelmoraUI.Text("", "body", hud);
         state = PelmoraUI.Text("", "body muted", hud);
         action = PelmoraUI.Text("", "muted", hud);
-        panel = PelmoraUI.Panel("Investigation terminal", "action-sheet", screens);
+        panel = PelmoraUI.Panel("Investigation terminal", "action-sheet investigation", screens);
         PelmoraUI.Button("Close terminal", CloseTerminal, "quiet", panel);
         panel.Add(content = new());
         (shown, stateSeen, announced) = (default, default, owner.Cooling.IncidentStatus);
