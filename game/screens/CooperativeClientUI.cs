@@ -50,7 +50,7 @@ public sealed partial class CooperativeClientUI : Component
 
     protected override void OnUpdate()
     {
-        if (!owner.IsSpawned || !owner.IsOwner || !owner.IsClient || SocialVisibilitySystem.IsSocial(owner.Object.Network))
+        if (!owner.InSandbox)
         {
             if (hud is not null) foreach (var part in Parts) PelmoraUI.Show(part, false);
             return;

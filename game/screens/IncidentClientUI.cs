@@ -49,7 +49,7 @@ public sealed partial class IncidentClientUI : Component
 
     protected override void OnUpdate()
     {
-        if (!owner.IsSpawned || !owner.IsOwner || !owner.IsClient || SocialVisibilitySystem.IsSocial(owner.Object.Network))
+        if (!owner.InSandbox)
         {
             if (hud is null) return;
             PelmoraUI.Show(hud, false);
@@ -61,9 +61,7 @@ public sealed partial class IncidentClientUI : Component
         PelmoraUI.Show(hud, true);
         ShowState();
         left.Show(Active ? owner.Cooling.ExpiresAtUnixMs : 0);
-        var roomy = hud.Parent!.WorldRect.Height >= Roomy;
-        PelmoraUI.Show(action, roomy && owner.LastAction.Length > 0);
-        hud.Style.Top = Math.Max(communications.PlateEnd + Gap, roomy ? Top : 0);
+        PlaceIn(hud.Parent!.WorldRect.Height);
         if (opened is not null && !communications.Near(opened)) opened = null;
         PelmoraUI.Show(panel, opened is not null && owner.Human);
         if (opened is null || !owner.Human) return;
@@ -96,6 +94,13 @@ public sealed partial class IncidentClientUI : Component
         PelmoraUI.Button("Close terminal", CloseTerminal, "quiet", panel);
         panel.Add(content = new());
         (shown, stateSeen, announced) = (default, default, owner.Cooling.IncidentStatus);
+    }
+
+    void PlaceIn(float height)
+    {
+        var roomy = height >= Roomy;
+        hud!.Style.Top = Math.Max(communications.PlateEnd + Gap, roomy ? Top : 0);
+        PelmoraUI.Show(action, roomy && owner.LastAction.Length > 0);
     }
 
     void ShowState()

@@ -42,7 +42,7 @@ public sealed class SignalConsolePanel : Component
 
     protected override void OnLateUpdate()
     {
-        if (Owner is not { } owner || SocialVisibilitySystem.IsSocial(owner.Object.Network))
+        if (Owner is not { InSandbox: true } owner)
         {
             PelmoraUI.Show(panel, false);
             PelmoraUI.Show(notice, false);

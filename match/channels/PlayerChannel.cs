@@ -25,6 +25,9 @@ public abstract class PlayerChannel<TSelf> : NetComponent where TSelf : PlayerCh
     /// The participant whose channel this is.
     public string Self => Character.AuthoritativeHobrinId;
 
+    /// This program's player speaks through this channel, in a sandbox match.
+    public bool InSandbox => Owned && !IsSocial;
+
     /// A person plays here, not an agent.
     public bool Human => Owned && (keyboard ??= SceneObject.Get<PlayerInputSource>()) is { ActiveAndEnabled: true };
 
