@@ -10,7 +10,7 @@ public sealed class SocialAvatarArt : Component
     const int MostKnown = 64;
     const float Lean = 2.2f;
 
-    /// How far a figure rises in the middle of each step.
+    /// By which share of its height a figure rises in the middle of each step. Its place belongs to whoever moves it.
     const float Rise = 0.02f;
     const double ImpulseSeconds = 0.14;
 
@@ -31,7 +31,7 @@ public sealed class SocialAvatarArt : Component
     CharacterAnimationView? motionView;
     SpriteFrames? previousController;
     Material? previousMaterial;
-    Vector3 originalScale, restingPlace;
+    Vector3 originalScale;
     Quaternion restingRotation;
     string appliedId = "";
     int appliedIndex = -1;
@@ -64,7 +64,7 @@ public sealed class SocialAvatarArt : Component
         if (visual is null) return;
         (animator, renderer, motionView) = (visual.Get<SpriteAnimator>(), visual.Get<SpriteRenderer>(), visual.Get<CharacterAnimationView>());
         (previousController, previousMaterial) = (animator?.Frames, renderer?.Material);
-        (originalScale, restingRotation, restingPlace) = (visual.LocalScale, visual.LocalRotation, visual.LocalPosition);
+        (originalScale, restingRotation) = (visual.LocalScale, visual.LocalRotation);
         OnLateUpdate(); // the first one comes after the first picture
     }
 
@@ -90,7 +90,7 @@ public sealed class SocialAvatarArt : Component
             renderer.Material = previousMaterial;
             renderer.SetValues(null);
         }
-        (visual.LocalScale, visual.LocalRotation, visual.LocalPosition) = (originalScale, restingRotation, restingPlace);
+        (visual.LocalScale, visual.LocalRotation) = (originalScale, restingRotation);
     }
 
     void Dress(AtmosphericArtCatalog art, string id, int index)
@@ -106,12 +106,11 @@ public sealed class SocialAvatarArt : Component
     void Move(SceneObject visual, NetworkCharacter who)
     {
         var pressed = MathF.Sin(MathF.PI * (float)Math.Clamp((impulseUntil - App.Clock.RealTime) / ImpulseSeconds, 0, 1));
-        visual.LocalScale = originalScale * new Vector3(1 + 0.045f * pressed, 1 - 0.035f * pressed, 1);
-        var speed = Math.Clamp(who.Velocity.X / Math.Max(who.MaxSpeed, 0.01f), -1, 1);
-        lean = PelmoraUI.ReducedMotion ? 0 : lean + (-Lean * speed - lean) * (float)Math.Clamp(1 - Math.Exp(-12 * App.Clock.Delta), 0, 1);
         // Two steps in each cycle of the pictures.
         var step = who.IsMoving && !PelmoraUI.ReducedMotion ? MathF.Abs(MathF.Sin(MathF.Tau * animator!.Share)) : 0;
-        visual.LocalPosition = restingPlace + new Vector3(0, Rise * step, 0);
+        visual.LocalScale = originalScale * new Vector3(1 + 0.045f * pressed, 1 - 0.035f * pressed + Rise * step, 1);
+        var speed = Math.Clamp(who.Velocity.X / Math.Max(who.MaxSpeed, 0.01f), -1, 1);
+        lean = PelmoraUI.ReducedMotion ? 0 : lean + (-Lean * speed - lean) * (float)Math.Clamp(1 - Math.Exp(-12 * App.Clock.Delta), 0, 1);
         visual.LocalRotation = restingRotation * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, lean * MathF.PI / 180);
     }
 }

@@ -231,7 +231,7 @@ public sealed partial class SocialClientUI : Component
         {
             SocialLife.Dead => "The Impostor eliminated you.",
             SocialLife.Ejected => "The crew voted you out.",
-            SocialLife.Disconnected => "Your connection was lost for too long.",
+            SocialLife.Disconnected => "Your connection was lost.",
             _ => "",
         };
         onlooker.Text = inactiveBody.Text;

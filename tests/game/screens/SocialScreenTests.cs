@@ -247,6 +247,19 @@ public sealed class SocialScreenTests : IDisposable
         Assert.Equal("I saw it.", stage.Find<TextField>("")!.Value);
     }
 
+    /// Long before the server has answered.
+    [Fact]
+    public void TheOwnFigureWalksAtOnce()
+    {
+        using var window = new SocialStage(drawn: true);
+        window.Tell();
+        window.Wait(0.5);
+        var (own, before) = (window.Player.Own!, window.Player.Own!.PresentationPosition.X);
+        own.SetLocalInputSource(new Steering { Value = new(1, 0) });
+        window.Wait(0.1);
+        Assert.True(own.PresentationPosition.X > before + 0.05f, $"It stands at {own.PresentationPosition.X} instead of {before}.");
+    }
+
     [Fact]
     public void TheLastFallIsSeenBeforeTheResult()
     {
