@@ -15,7 +15,7 @@ public sealed partial class ElementTree
     void ShowTooltip(double now)
     {
         var speaking = Speaking();
-        if (speaking != tipped)
+        if (speaking != tipped || tip.Attached && tip.Text != speaking!.Tooltip)
         {
             (tipped, tippedAt) = (speaking, now);
             tip.Remove();
