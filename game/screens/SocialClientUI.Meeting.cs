@@ -40,6 +40,7 @@ public sealed partial class SocialClientUI
         var columns = PelmoraUI.Element("meeting-columns", meeting);
         columns.Add(rosterScroll = new("meeting-roster"));
         meetingMain = PelmoraUI.Element("meeting-main", columns);
+        onlooker = PelmoraUI.Text("", "muted onlooker", meetingMain);
         ballot = PelmoraUI.Element("grow", meetingMain);
         var candidates = new ScrollView("grow");
         ballot.Add(candidates);
@@ -48,7 +49,6 @@ public sealed partial class SocialClientUI
         voteStatus = PelmoraUI.Text("Select a participant or Skip.", "muted grow", ballotFooter);
         skip = PelmoraUI.Button("Skip", () => selection = "", "quiet gap", ballotFooter);
         confirm = PelmoraUI.Button("Confirm ballot", ConfirmVote, "primary", ballotFooter);
-        onlooker = PelmoraUI.Text("", "muted onlooker", meeting);
     }
 
     void RenderMeeting()
