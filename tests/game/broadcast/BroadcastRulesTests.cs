@@ -33,8 +33,8 @@ public class BroadcastRulesTests
         [
             view => view.Scope.ViewEpoch = 1, view => view.Scope.MatchId = Id(9), view => view.Sequence = 0, view => view.ExpiresAtUnixMs = 2001, view => view.ExpiresAtUnixMs = long.MinValue,
             view => view.Camera = null, view => view.Camera.X = float.NaN, view => view.Camera.VisibilityRadius = float.NaN, view => view.Terminal = true, view => view.WinReason = "tasks",
-            view => view.Hobrins[0].Facing = 8, view => view.Hobrins[0].CosmeticIndex = 6, view => view.Hobrins[0].X = float.PositiveInfinity,
-            view => view.Hobrins.Add(Enumerable.Repeat(view.Hobrins[0], 6)), view => view.CameraTargets.Add(view.CameraTargets[0]), view => view.Bodies.Add(new BroadcastBody()),
+            view => view.Hobrins[0].Facing = 8, view => view.Hobrins[0].CosmeticIndex = 99, view => view.Hobrins[0].X = float.PositiveInfinity,
+            view => view.Hobrins.Add(Enumerable.Repeat(view.Hobrins[0], 99)), view => view.CameraTargets.Add(view.CameraTargets[0]), view => view.Bodies.Add(new BroadcastBody()),
         ];
         for (var i = 0; i < faults.Length; i++)
         {

@@ -46,17 +46,17 @@ public class ProjectorTests
     public void ShowsOnlyWhoLivesAndIsInSight()
     {
         players = [Player(Ben, "Ben", 3), Player(Ada, "Ada", 0.5f), Player(Cy, "Cy", 0, alive: false), Player(Id(4), "Dee", 3.6f), Player("x", "Eve", 0), Player(Id(5), "Flo", float.NaN)];
-        bodies = [new(Id(20), Cy, "Cy", 1, -0.94f, 9), new(Id(21), Cy, "Cy", 9, 0, 0)];
+        bodies = [new(Id(20), Cy, "Cy", 1, -0.94f, 99), new(Id(21), Cy, "Cy", 9, 0, 0)];
         var view = View();
         Assert.Equal([Ada, Ben], view.Hobrins.Select(each => each.HobrinId));
-        Assert.Equal((7u, 5u), (view.Hobrins[0].Facing, view.Hobrins[0].CosmeticIndex));
+        Assert.Equal((7u, (uint)Rules.GameMode.Social.MostPlayers - 1), (view.Hobrins[0].Facing, view.Hobrins[0].CosmeticIndex));
         Assert.Equal([Id(20)], view.Bodies.Select(each => each.BodyId));
         Assert.Equal([Ada, Ben, Cy, Id(4), Id(5)], view.CameraTargets.Select(each => each.HobrinId));
         Assert.True(BroadcastPresentationRules.ValidView(view, projector.Scope));
 
         open = x => x < 2;   // a wall
         Assert.Equal([Ada], View().Hobrins.Select(each => each.HobrinId));
-        players = [.. Enumerable.Range(1, 7).Select(each => Player(Id(each), "Ada", 0))];
+        players = [.. Enumerable.Range(1, Rules.GameMode.Social.MostPlayers + 1).Select(each => Player(Id(each), "Ada", 0))];
         Assert.Equal("Observer world bound.", Assert.Throws<ArgumentException>(() => View()).Message);
         state.MatchId = Id(98);
         Assert.Equal("Wrong match.", Assert.Throws<ArgumentException>(() => View()).Message);

@@ -22,7 +22,7 @@ public sealed class ConfigurationTests : IDisposable
     [Theory]
     [InlineData("", null, 0)]
     [InlineData("""{"MinPlayers":5,"MaxPlayers":5,"KillDistance":2,"VisibilityRadius":2,"Unknown":1}""", null, 0)]
-    [InlineData("""{"MaxPlayers":7}""", null, 8)]
+    [InlineData("""{"MaxPlayers":99}""", null, 8)]
     [InlineData("""{"VisibilityRadius":1.9}""", null, 8)]
     [InlineData("""{"DiscussionDurationMs":5000}""", null, 8)]
     [InlineData("""{"DiscussionDurationMs":5000}""", "{}", 0)]

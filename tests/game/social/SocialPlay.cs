@@ -15,7 +15,7 @@ sealed class SocialPlay : IDisposable
 
     public SocialPlay(int players = 4, string configuration = Short, Dictionary<string, string?>? instead = null)
     {
-        Station = new(MatchSession.Social, 6, new(instead ?? []) { ["HOBRIN_SOCIAL_CONFIG"] = configuration });
+        Station = new(MatchSession.Social, Rules.GameMode.Social.MostPlayers, new(instead ?? []) { ["HOBRIN_SOCIAL_CONFIG"] = configuration });
         Station.Web.Answer = request => request.Path.EndsWith("/resume") ? (200, Json.Write(Exchange(request.Body))) : (200, "");
         for (var i = 0; i < players; i++) Players.Add(Station.Joined("Player " + (char)('A' + i)));
     }

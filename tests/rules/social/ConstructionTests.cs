@@ -19,7 +19,7 @@ public class ConstructionTests
         { new() { MatchDurationMs = 30_000 }, false, false },
         { new() { MinPlayers = 3 }, false, false },
         { new() { MinPlayers = 6, MaxPlayers = 5 }, false, false },
-        { new() { MaxPlayers = 7 }, false, false },
+        { new() { MaxPlayers = 99 }, false, false },
         { new() { ImpostorCount = 2 }, false, false },
         { new() { PlayerMeetingLimit = 3, MeetingLimit = 2 }, false, false },
     };
