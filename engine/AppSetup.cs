@@ -14,6 +14,6 @@ public sealed class AppSetup
     /// Draws without a display, and no window opens.
     public bool Offscreen { get; init; }
 
-    /// Its window stays open for the next App of this process, which takes it over as it is.
+    /// Its window stays open for the next App of this process, which takes it over.
     public bool LeavesWindow { get; init; }
 }

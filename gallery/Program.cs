@@ -3,6 +3,7 @@ using System.Globalization;
 using Pelmora;
 using Pelmora.Engine;
 using Pelmora.Engine.Input;
+using SDL;
 
 const string Usage = """
     gallery [FOLDER] [--page NAME] [-screen-width N] [-screen-height N] [--scale N]
@@ -28,6 +29,8 @@ if (options.Has("--list"))
 }
 if (!Number("-screen-width", 1280, Window.SmallestSide, Window.LargestSide, out var width) || !Number("-screen-height", 720, Window.SmallestSide, Window.LargestSide, out var height)
     || !Number("--scale", 1, 0.85f, 1.25f, out var scale)) return 2;
+// Turning pages shall not rattle.
+SDL3.SDL_SetHint(SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8);
 var look = new Look((int)width, (int)height, scale, Drawn: true);
 var begins = options.Value("--page") ?? "";
 var first = Page.All.FindIndex(page => page.Name.StartsWith(begins, StringComparison.OrdinalIgnoreCase));
@@ -59,6 +62,8 @@ void Show()
         using var stage = Page.All[at].Open(look with { InWindow = true });
         Unveil(stage);
         stage.App.Window.Title = $"{Page.All[at].Name} · Pelmora";
+        // A phone's page has a size of its own, and the next one the window's again.
+        var usual = (stage.App.Window.Width, stage.App.Window.Height) == (look.Width, look.Height);
         var shown = Stopwatch.GetTimestamp();
         for (turn = 0; turn == 0 && !stage.App.Quitting;)
         {
@@ -67,6 +72,7 @@ void Show()
             shown = now;
             if (stage.App.Input.Keyboard is { } keyboard) turn = keyboard.Pressed(Key.Right) ? 1 : keyboard.Pressed(Key.Left) ? -1 : 0;
         }
+        if (usual) look = look with { Width = stage.App.Window.Width, Height = stage.App.Window.Height };
     }
 }
 

@@ -1,11 +1,12 @@
 using Hobrin.Presentation;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
+using static Pelmora.Village.VillageTables;
 
 namespace Pelmora.Village;
 
 /// A village of a few pixels that has everything the rules ask for, in an App without devices on a clock that the test moves.
-sealed class TinyVillage : IDisposable
+sealed class TinyVillage : IStage
 {
     /// "4" stands for the four facings.
     static readonly string Drawings = $"""
@@ -31,15 +32,21 @@ sealed class TinyVillage : IDisposable
     readonly StringWriter output = new();
 
     public TinyVillage(string? layout = null, string arguments = "", Action<VillageAssetsDraft>? change = null, Action<Resources>? resources = null, MovedTime? time = null, Dictionary<string, string>? variables = null, Net.ITransport? transport = null,
-        bool handheld = false, bool plain = false, bool real = false)
+        bool handheld = false, bool plain = false, bool real = false, Look? look = null)
     {
         Time = time ?? new();
-        App = new(new() { Arguments = ["--batch", "--no-graphics", .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)], Environment = variables ?? [], Time = Time, Output = output, Handheld = handheld });
+        var inWindow = look is { InWindow: true };
+        App = new(new()
+        {
+            Arguments = [.. look?.Arguments ?? ["--batch", "--no-graphics"], .. arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries)],
+            Environment = variables ?? [], Time = Time, Output = output, Handheld = handheld, Offscreen = !inWindow, LeavesWindow = inWindow,
+        });
+        App.Graphics.Paused = look is not null;
         App.State<RoomService>().Transport = transport;
         if (real)
         {
             StartScenes.Register(App);
-            App.Start(StartScenes.Flat);
+            App.Start(plain ? StartScenes.Plain : StartScenes.Flat);
             Tick();
             Village = App.Scenes.First<QuarnVillage>()!;
             return;
@@ -89,6 +96,8 @@ sealed class TinyVillage : IDisposable
             App.Tick();
         }
     }
+
+    void IStage.Tick(double seconds) => Tick(1, seconds);
 
     public void Press(Engine.Input.Key key)
     {

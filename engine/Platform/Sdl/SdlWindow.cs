@@ -49,6 +49,7 @@ sealed unsafe class SdlWindow : IWindowSurface
             (width, height) = ((int)MathF.Round(width / display->pixel_density), (int)MathF.Round(height / display->pixel_density));
         window = left is not null ? left : SDL_CreateWindow(app.Window.Title, width, height, flags);
         if (window is null) throw Failed("No window could be opened");
+        if (window == left) Resize(app.Window.Width, app.Window.Height);
         left = null;
         context = SDL_GL_CreateContext(window);
         if (context is null) throw Failed("There is no OpenGL 3.3");

@@ -53,14 +53,14 @@ sealed class SharedVillage : IDisposable
     double Now => (double)Time.Ticks / TimeSource.TicksPerSecond;
 
     /// A guest whose village stands as the server's does.
-    public TinyVillage Guest(string name = "Борис", string options = "", bool handheld = false)
+    public TinyVillage Guest(string name = "Борис", string options = "", bool handheld = false, Look? look = null)
     {
-        var guest = Add($"--quarn-api {Url}/quarn-api --quarn-join {Code} --quarn-name {name} {options}", [], handheld);
+        var guest = Add($"--quarn-api {Url}/quarn-api --quarn-join {Code} --quarn-name {name} {options}", [], handheld, look);
         Until(() => guest.Village.Online.NetGuest);
         return guest;
     }
 
-    public TinyVillage Alone(string options = "") => Add($"--quarn-api {Url}/quarn-api {options}", []);
+    public TinyVillage Alone(string options = "", Look? look = null) => Add($"--quarn-api {Url}/quarn-api {options}", [], look: look);
 
     public static QuarnNetSession Session(TinyVillage of) => QuarnNetSession.Of(of.App)!;
     public static VillageOnline Online(TinyVillage of) => (VillageOnline)of.Village.Online;
@@ -96,9 +96,9 @@ sealed class SharedVillage : IDisposable
         if (all.Exists(each => each.Log.Contains(room.Key) || each.Log.Contains(first.Ticket) || each.Log.Contains(first.ResumeToken))) throw new InvalidOperationException("A log tells what is private.");
     }
 
-    TinyVillage Add(string arguments, Dictionary<string, string> variables, bool handheld = false)
+    TinyVillage Add(string arguments, Dictionary<string, string> variables, bool handheld = false, Look? look = null)
     {
-        var village = new TinyVillage(layout, arguments, time: Time, variables: variables, transport: new MemoryTransport(Medium), real: real, handheld: handheld);
+        var village = new TinyVillage(layout, arguments, time: Time, variables: variables, transport: new MemoryTransport(Medium), real: real, handheld: handheld, look: look);
         all.Add(village);
         return village;
     }
