@@ -20,8 +20,8 @@ public sealed partial class ElementTree
             (tipped, tippedAt) = (speaking, now);
             tip.Remove();
         }
-        if (tipped is null || tip.Attached || now < tippedAt + TipDelay || Says(tipped, tipped.Tooltip)) return;
-        tip.Text = tipped.Tooltip;
+        if (tipped is null || tip.Attached || now < tippedAt + TipDelay || Says(tipped, Words(tipped))) return;
+        tip.Text = Words(tipped);
         (tip.Style.Position, tip.Style.Left, tip.Style.Top) = (Position.Absolute, 0, 0);
         Root.Add(tip);
         Settle();
@@ -36,9 +36,12 @@ public sealed partial class ElementTree
     {
         if (pressed is not null) return null;
         for (var i = 0; i < hovered.Count; i++)
-            if (hovered[i].Tooltip.Length > 0) return hovered[i];
-        return Focused is { Tooltip.Length: > 0 } focused && (focused.State & ElementState.FocusVisible) != 0 ? focused : null;
+            if (Words(hovered[i]).Length > 0) return hovered[i];
+        return Focused is { } focused && Words(focused).Length > 0 && (focused.State & ElementState.FocusVisible) != 0 ? focused : null;
     }
+
+    /// A text that has no room for all of it tells the rest this way by itself.
+    static string Words(Element element) => element.Tooltip.Length == 0 && element is Label { Shortened: true } label ? label.Text : element.Tooltip;
 
     /// The text can be read there in full already.
     static bool Says(Element element, string text)
