@@ -90,7 +90,7 @@ public sealed partial class IncidentClientUI : Component
         hint = PelmoraUI.Text("", "body", hud);
         state = PelmoraUI.Text("", "body muted", hud);
         action = PelmoraUI.Text("", "muted", hud);
-        panel = PelmoraUI.Panel("Investigation terminal", "action-sheet investigation", screens);
+        panel = PelmoraUI.Panel("Investigation terminal", "action-sheet closes", screens);
         PelmoraUI.Button("Close terminal", CloseTerminal, "quiet", panel);
         panel.Add(content = new());
         (shown, stateSeen, announced) = (default, default, owner.Cooling.IncidentStatus);

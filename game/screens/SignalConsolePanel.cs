@@ -73,7 +73,7 @@ public sealed class SignalConsolePanel : Component
         routine = PelmoraUI.Button("Routine notice", () => Send(StationSignalKind.RoutineNotice), "primary", panel);
         urgent = PelmoraUI.Button("Urgent recall", () => Send(StationSignalKind.UrgentRecall), "", panel);
         actionStatus = PelmoraUI.Text("", "muted", panel);
-        notice = PelmoraUI.Panel("", "death", screens);
+        notice = PelmoraUI.Panel("", "death notice", screens);
         notice.Style.Bottom = NoticeBottom;
         notice.Picking = false;
         noticeTitle = PelmoraUI.Text("", "heading", notice);
