@@ -10,6 +10,9 @@ public enum QuarnItem
 /// All that is to know about an item. Its picture stands under the name of its kind in `assets/village/items.txt`.
 public sealed record ItemFacts(QuarnItem Kind, string Name, int Stack = 6)
 {
+    /// On the HUD, on the ground and in the hand.
+    public string Picture { get; } = Kind == QuarnItem.None ? "" : Kind.ToString();
+
     /// What using it is called beside its name, and in one word on a button.
     public string Verb { get; init; } = "";
     public string Button { get; init; } = "Предмет";
@@ -159,7 +162,4 @@ public sealed record ItemFacts(QuarnItem Kind, string Name, int Stack = 6)
     public static bool Known(QuarnItem kind) => kind >= 0 && (int)kind < byKind.Length;
 
     public static ItemFacts Of(QuarnItem kind) => Known(kind) ? byKind[(int)kind] : unknown;
-
-    /// Its picture, on the HUD and on the ground.
-    public string Picture { get; } = Kind == QuarnItem.None ? "" : Kind.ToString();
 }
