@@ -68,13 +68,19 @@ public sealed partial class SocialClientUI
     bool Offers(SocialVisibleInteractable thing)
     {
         if (!Near(thing)) return false;
-        if (thing.Kind == "meeting") return true;
-        if (thing.Kind == "life-support") return owner.Emergency.Active == (owner.Own.Alignment == SocialAlignment.Crew);
+        if (thing.Kind == "meeting") return owner.Own.RemainingMeetings > 0 && SecondsUntil(thing) == 0;
+        if (thing.Kind == "life-support") return owner.Emergency.Active == (owner.Own.Alignment == SocialAlignment.Crew) && SecondsUntil(thing) == 0;
         var tasks = owner.Tasks.Tasks;
         for (var i = 0; i < tasks.Count; i++)
             if (!tasks[i].Completed && tasks[i].TerminalEntityId == thing.EntityId) return true;
         return false;
     }
+
+    /// How long the player still has to wait there.
+    long SecondsUntil(SocialVisibleInteractable thing) =>
+        thing.Kind == "meeting" ? SocialViewModel.Seconds(owner.Own.EmergencyReadyAtUnixMs, Now)
+        : thing.Kind == "life-support" && owner.Own.Alignment == SocialAlignment.Impostor ? SocialViewModel.Seconds(owner.Own.SabotageReadyAtUnixMs, Now)
+        : 0;
 
     void RenderActions(long now)
     {
@@ -95,7 +101,12 @@ public sealed partial class SocialClientUI
         all.Add(owner.ActiveWorkId);
         all.Add(canKill);
         all.Add(handsOff);
-        for (var i = 0; i < world.Interactables.Count; i++) Add(world.Interactables[i].EntityId, Near(world.Interactables[i]));
+        for (var i = 0; i < world.Interactables.Count; i++)
+        {
+            var thing = world.Interactables[i];
+            Add(thing.EntityId, Near(thing));
+            if (Near(thing)) all.Add(SecondsUntil(thing));
+        }
         for (var i = 0; i < world.Bodies.Count; i++) Add(world.Bodies[i].BodyId, Near(world.Bodies[i]));
         for (var i = 0; i < world.Hobrins.Count; i++) Add(world.Hobrins[i].HobrinId, Near(world.Hobrins[i]));
         return all.ToHashCode();
@@ -114,12 +125,15 @@ public sealed partial class SocialClientUI
         var working = owner.ActiveWorkId.Length > 0;
         if (working) Act("Cancel current work", "quiet", "", () => new SocialCancelWorkCommand { Context = owner.Context(), WorkId = owner.ActiveWorkId });
         foreach (var thing in world.Interactables.Where(Near))
-            if (thing.Kind == "meeting") Act("Call meeting · console", "", thing.EntityId, () => new SocialCallMeetingCommand { Context = owner.Context() });
+            if (thing.Kind == "meeting" && own.RemainingMeetings == 0) PelmoraUI.Text("You have called your meeting already.", "muted", actionList);
+            else if (thing.Kind == "meeting")
+                Act("Call meeting · console" + Soon(thing), "", thing.EntityId, () => new SocialCallMeetingCommand { Context = owner.Context() }).Enabled = SecondsUntil(thing) == 0;
             else if (thing.Kind != "life-support") continue;
             else if (emergency.Active && own.Alignment == SocialAlignment.Crew)
                 Act("Repair life support", "primary", "", () => new SocialRepairEmergencyCommand { Context = owner.Context(), EmergencyId = owner.Emergency.EmergencyId }).Enabled = !working;
             else if (!emergency.Active && own.Alignment == SocialAlignment.Impostor)
-                Act("Sabotage life support", "danger", "", () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = thing.EntityId }).Enabled = !working;
+                Act("Sabotage life support" + Soon(thing), "danger", thing.EntityId, () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = thing.EntityId })
+                    .Enabled = !working && SecondsUntil(thing) == 0;
         if (emergency.Active && own.Alignment == SocialAlignment.Crew && !world.Interactables.Any(thing => thing.Kind == "life-support" && Near(thing))) ListEmergency();
         foreach (var body in world.Bodies)
             Act("Report body · " + body.VictimDisplayName, handsOff ? "danger held" : "danger", "report " + body.BodyId,
@@ -134,14 +148,15 @@ public sealed partial class SocialClientUI
         if (world.Bodies.Any(body => !Near(body)) || own.Alignment == SocialAlignment.Impostor && canKill && world.Hobrins.Any(other => !Near(other)))
             PelmoraUI.Text(SocialReasons.Text("out_of_range"), "muted", actionList);
         if (!working) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
+
+        string Soon(SocialVisibleInteractable thing) => SecondsUntil(thing) is > 0 and var seconds ? $" · {seconds}s" : "";
     }
 
     /// Whoever reads the alarm learns here where it can be ended.
     void ListEmergency()
     {
         var row = PelmoraUI.Element("participant task-row", actionList);
-        var room = App.Scenes.All<SocialTerminal2D>().Find(terminal => terminal.Kind == SocialTerminal2D.LifeSupport)?.RoomId;
-        PelmoraUI.Text("Repair life support" + (room is null ? "" : " · " + RoomName(room)), "task-name alarming", row);
+        PelmoraUI.Text("Repair life support · " + RoomName(owner.Emergency.RoomId), "task-name alarming", row);
         PelmoraUI.Text("Go to its console before the time is up.", "muted", row);
     }
 

@@ -226,6 +226,19 @@ public sealed class SocialScreenTests : IDisposable
         Assert.True(stage.Shows("Ines was ejected."));
     }
 
+    [Fact]
+    public void WhatHasToWaitSaysForHowLong()
+    {
+        var here = stage.Player.Own!.PresentationPosition;
+        stage.World.Interactables.Add(new SocialVisibleInteractable { EntityId = "table", Kind = "meeting", X = here.X, Y = here.Y, Radius = 2 });
+        (stage.Own.RemainingMeetings, stage.Own.EmergencyReadyAtUnixMs) = (1, stage.Now + 2_500);
+        Begin(SocialPhase.Exploration);
+        stage.Press(Key.E);
+        Assert.False(stage.Find<Button>("Call meeting · console · 3s")!.Enabled);
+        stage.Wait(3);
+        Assert.True(stage.Find<Button>("Call meeting · console")!.Enabled);
+    }
+
     /// "Return to rooms" comes where "Confirm ballot" was.
     [Fact]
     public void AClickThatCameTooLateLeadsNobodyOut()
