@@ -112,6 +112,10 @@ public class SandboxTests
         mori.Click("Engineer");
         Reads(mori, "Somebody else has this duty.");
         mori.Click("Sheriff");
+        Reads(ada, "All is quiet. When the cooling fails, you repair it in engineering, to the south.");
+        mori.Click("Crew");
+        Reads(ada, "You are the Engineer. A Sheriff is still needed.");
+        mori.Click("Sheriff");
         Put(station, ada.Player, atCooling);
         Put(station, mori.Player, atSecurity);
         Reads(mori, "The cooling fails! What was it? Inspect the Security Records.");

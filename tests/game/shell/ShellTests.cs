@@ -151,12 +151,13 @@ public sealed class ShellTests
         screen.Tick();
         var area = panel.WorldRect;
         Assert.Equal((Display.None, Display.Flex), (Above(area.Y + 5), Above(area.EndY + 20)));
+        Assert.Equal((Display.None, Display.Flex), (Above(area.Y + 5, area.EndX + label.TextWidth / 2 - 1), Above(area.Y + 5, area.EndX + label.TextWidth / 2 + 1)));
         screen.App.Do(() => PelmoraUI.Show(panel, false));
         Assert.Equal(Display.Flex, Above(area.Y + 5));
 
-        Display Above(float y)
+        Display Above(float y, float? x = null)
         {
-            screen.App.Do(() => PelmoraUI.WorldLabel(label, new((area.X + area.Width / 2 - 640) / 360, (360 - y) / 360, 0), 88));
+            screen.App.Do(() => PelmoraUI.WorldLabel(label, new(((x ?? area.X + area.Width / 2) - 640) / 360, (360 - y) / 360, 0), 88));
             return label.Style.Display;
         }
     }
