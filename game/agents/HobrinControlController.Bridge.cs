@@ -16,12 +16,7 @@ partial class HobrinControlController
         var now = App.Clock.RealTime;
         var held = adapter!.LossCounts;
         bridge.Pump(now);
-        if (held && !adapter.LossCounts)
-        {
-            App.Log.Message($"HOBRIN_CONTROL runtime_lost code={bridge.LastErrorCode}");
-            // What the match makes of it says only that one is out, not why.
-            PelmoraUI.Toast(bridge.LastErrorMessage);
-        }
+        if (held && !adapter.LossCounts) App.Log.Message($"HOBRIN_CONTROL runtime_lost code={bridge.LastErrorCode}");
         switch (bridge.State)
         {
             case HobrinConnectionState.Error:

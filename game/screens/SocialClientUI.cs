@@ -231,7 +231,8 @@ public sealed partial class SocialClientUI : Component
         {
             SocialLife.Dead => "The Impostor eliminated you.",
             SocialLife.Ejected => "The crew voted you out.",
-            SocialLife.Disconnected => "Your connection was lost.",
+            // Whose own line is lost is in the lobby; who reads this had an agent.
+            SocialLife.Disconnected => "Your agent stopped answering.",
             _ => "",
         };
         onlooker.Text = inactiveBody.Text;
