@@ -18,14 +18,10 @@ static class LobbyPages
     [
         Lobby("lobby-empty", []),
         Lobby("lobby-rooms", rooms),
-        Lobby("lobby-connecting", rooms, stage => stage.Click("Join")),
-        Lobby("lobby-failed", rooms, stage => { stage.View.DirectRoomCode = "ABCDEF"; stage.Wait(0.1); stage.Refused = true; stage.Click("Join by code"); }),
-        Lobby("lobby-interrupted", rooms, stage =>
-        {
-            // Else it would say that there is nothing to come back to.
-            stage.App.Scenes.First<LobbyMenuController>()!.Enabled = false;
-            (stage.View.ResumeAvailable, stage.View.ResumeCredentialSeconds, stage.View.Status) = (true, 87, "The connection to the match was lost.");
-        }),
+        Lobby("lobby-connecting", rooms, stage => Say(stage, () => (stage.View.Busy, stage.View.Status) = (true, "Connecting to K7Q2MD…"))),
+        Lobby("lobby-failed", rooms, stage => { stage.View.DirectRoomCode = "ABCDEF"; stage.Wait(0.1); stage.Click("Join by code"); }),
+        Lobby("lobby-interrupted", rooms, stage => Say(stage, () =>
+            (stage.View.ResumeAvailable, stage.View.ResumeCredentialSeconds, stage.View.Status) = (true, 87, "The connection to the match was lost."))),
         Lobby("lobby-modes", rooms, stage => stage.App.Do(stage.Find<DropDown>("Mode")!.Open)),
         Lobby("lobby-settings", rooms, stage => stage.Click("Settings")),
         Lobby("lobby-how-to-play", rooms, stage => stage.Click("How to play")),
@@ -37,6 +33,13 @@ static class LobbyPages
         then?.Invoke(stage);
         stage.Wait(0.5);
         return stage;
+    });
+
+    /// What only lasts a moment stays, since nobody is there to end it.
+    static void Say(LobbyStage stage, Action state) => stage.App.Do(() =>
+    {
+        stage.App.Scenes.First<LobbyMenuController>()!.Enabled = false;
+        state();
     });
 
     static LobbyInfo Room(string code, string name, string status, int players, int places, string mode = MatchSession.Social) =>
@@ -51,7 +54,7 @@ sealed class LobbyStage : Hands, IStage
     public LobbyStage(Look look, LobbyInfo[] rooms)
     {
         station.Web.Answer = request => request is { Method: "GET", Path: "/api/v1/lobbies" } ? (200, Json.Write(new LobbyList { lobbies = rooms }))
-            : Refused ? (404, """{"error":{"code":"room_unknown","message":"There is no room ABCDEF."}}""") : null;
+            : (404, """{"error":{"code":"room_unknown","message":"There is no room ABCDEF."}}""");
         Player = station.Client(look);
         station.Until(() => View.Rooms.Length == rooms.Length && !View.Status.StartsWith("Fetching"));
         Wait(0.1);
@@ -59,9 +62,6 @@ sealed class LobbyStage : Hands, IStage
 
     public override Side Player { get; }
     public LobbyMenuView View => App.Scenes.First<LobbyMenuView>()!;
-
-    /// What the service says to whoever wants to join; else it never answers.
-    public bool Refused;
 
     public void Tick(double seconds) => station.Tick(1, seconds);
 

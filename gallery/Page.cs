@@ -6,7 +6,7 @@ namespace Pelmora;
 sealed record Page(string Name, Func<Look, IStage> Open)
 {
     /// Every screen of the games.
-    public static readonly Page[] Screens = [.. LobbyPages.All, .. SocialPages.All, .. ModePages.All, .. VillagePages.All, .. HamletPages.All, new("controls", look => new PanelStage(look, Controls.Build))];
+    public static readonly Page[] Screens = [.. LobbyPages.All, .. SocialPages.All, .. SandboxPages.All, .. VillagePages.All, .. HamletPages.All, new("controls", look => new PanelStage(look, Controls.Build))];
 
     /// Then all drawings.
     public static List<Page> All => field ??= [.. Screens, .. DrawingPages.All()];

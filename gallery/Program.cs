@@ -8,7 +8,8 @@ using SDL;
 const string Usage = """
     gallery [FOLDER] [--page NAME] [-screen-width N] [-screen-height N] [--scale N]
         shows every screen of the games in made-up moments, then the bare controls and all drawings
-        The arrow keys turn the pages; all else is for the game. With FOLDER it saves pictures there instead, and needs no display.
+        The arrow keys turn the pages; all else is for the game. A style sheet that is saved meanwhile is seen at once.
+        With FOLDER it saves pictures there instead, and needs no display.
         --page NAME    begins there, or saves only the pages whose names begin so
         --scale N      the interface's scale, from 0.85 to 1.25
     gallery --list
@@ -57,6 +58,7 @@ void Save()
 
 void Show()
 {
+    var styles = new LiveStyles();
     for (var (at, turn) = (first, 1); turn != 0; at = (at + turn + Page.All.Count) % Page.All.Count)
     {
         using var stage = Page.All[at].Open(look with { InWindow = true });
@@ -70,6 +72,7 @@ void Show()
             var now = Stopwatch.GetTimestamp();
             stage.Tick(Math.Min(Stopwatch.GetElapsedTime(shown, now).TotalSeconds, LongestFrame));
             shown = now;
+            styles.Follow(stage.App);
             if (stage.App.Input.Keyboard is { } keyboard) turn = keyboard.Pressed(Key.Right) ? 1 : keyboard.Pressed(Key.Left) ? -1 : 0;
         }
         if (usual) look = look with { Width = stage.App.Window.Width, Height = stage.App.Window.Height };

@@ -7,9 +7,12 @@ namespace Pelmora.Engine.Ui;
 /// Every control in each of its states, with the games' style sheet: to look at, and to test.
 static class Controls
 {
-    static readonly Lazy<StyleSheet> sheet = new(() => StyleCompiler.Compile("Pelmora.css", file => File.ReadAllText(Path.Combine(Folder(), file))));
+    static readonly Lazy<StyleSheet> sheet = new(Compile);
 
     public static StyleSheet Sheet => sheet.Value;
+
+    /// As its files are now.
+    public static StyleSheet Compile() => StyleCompiler.Compile("Pelmora.css", file => File.ReadAllText(Path.Combine(Folder(), file)));
 
     public static ElementTree Open(int width, int height, float scale)
     {
@@ -20,7 +23,7 @@ static class Controls
         return tree;
     }
 
-    static string Folder()
+    public static string Folder()
     {
         for (var at = new DirectoryInfo(AppContext.BaseDirectory); at is not null; at = at.Parent)
             if (Directory.Exists(Path.Combine(at.FullName, "assets", "ui"))) return Path.Combine(at.FullName, "assets", "ui");

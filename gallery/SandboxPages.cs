@@ -7,41 +7,41 @@ using Pelmora.Match;
 
 namespace Pelmora;
 
-/// A match of the station modes: the calibration for two, and an incident with its duties. The rules are the real ones.
-static class ModePages
+/// A sandbox match: the calibration for two, and an incident with its duties. The rules are the real ones.
+static class SandboxPages
 {
     static readonly Vector2 security = new(-1, -0.65f), diagnostic = new(1, -0.65f), cooling = new(-0.25f, -6.54f), calibration = new(0.25f, -6.54f), signal = new(0.3f, 1.9f);
 
     public static readonly Page[] All =
     [
-        Mode("station", _ => { }),
-        Mode("station-nearby", stage => stage.Go(0, diagnostic).Press(Key.E)),
-        Mode("station-chat", stage => stage.Seats[0].Press(Key.T)),
-        Mode("calibration-begin", stage => stage.Use(0, diagnostic, "Diagnostic Terminal")),
-        Mode("calibration-code", stage => BeginCalibration(stage, 0)),
-        Mode("calibration-send", stage => { BeginCalibration(stage, 0); stage.Seats[0].Click("Prepare private message"); }),
-        Mode("calibration-technician", stage => { BeginCalibration(stage, 1); stage.Use(0, calibration, "Calibration Console"); }),
-        Mode("signal", stage => { stage.Use(0, signal, "Signal Console"); stage.Seats[0].Click("Urgent recall"); }),
-        Mode("incident", stage => Alarm(stage, "Crew", "Engineer", "Sheriff")),
-        Mode("incident-engineer", stage => { Alarm(stage, "Engineer", "Sheriff"); Inspect(stage, 0); }),
-        Mode("incident-sheriff", stage => { Alarm(stage, "Sheriff", "Engineer"); Inspect(stage, 0); }),
-        Mode("incident-report", stage => Report(stage)),
+        Sandbox("station", _ => { }),
+        Sandbox("station-nearby", stage => stage.Go(0, diagnostic).Press(Key.E)),
+        Sandbox("station-chat", stage => stage.Seats[0].Press(Key.T)),
+        Sandbox("calibration-begin", stage => stage.Use(0, diagnostic, "Diagnostic Terminal")),
+        Sandbox("calibration-code", stage => BeginCalibration(stage, 0)),
+        Sandbox("calibration-send", stage => { BeginCalibration(stage, 0); stage.Seats[0].Click("Prepare private message"); }),
+        Sandbox("calibration-technician", stage => { BeginCalibration(stage, 1); stage.Use(0, calibration, "Calibration Console"); }),
+        Sandbox("signal", stage => { stage.Use(0, signal, "Signal Console"); stage.Seats[0].Click("Urgent recall"); }),
+        Sandbox("incident", stage => Alarm(stage, "Crew", "Engineer", "Sheriff")),
+        Sandbox("incident-engineer", stage => { Alarm(stage, "Engineer", "Sheriff"); Inspect(stage, 0); }),
+        Sandbox("incident-sheriff", stage => { Alarm(stage, "Sheriff", "Engineer"); Inspect(stage, 0); }),
+        Sandbox("incident-report", stage => Report(stage)),
     ];
 
-    static Page Mode(string name, Action<ModeStage> play) => new(name, look =>
+    static Page Sandbox(string name, Action<SandboxStage> play) => new(name, look =>
     {
-        var stage = new ModeStage(look);
+        var stage = new SandboxStage(look);
         play(stage);
         stage.Wait(0.5);
         return stage;
     });
 
     /// The coordinator is one of the two.
-    static void BeginCalibration(ModeStage stage, int coordinator)
+    static void BeginCalibration(SandboxStage stage, int coordinator)
     {
         stage.Go(1 - coordinator, calibration);
         var seat = stage.Use(coordinator, diagnostic, "Diagnostic Terminal");
-        stage.Step(seat, "Start with " + ModeStage.Names[1 - coordinator]);
+        stage.Step(seat, "Start with " + SandboxStage.Names[1 - coordinator]);
         stage.Step(seat, "Inspect private diagnostic");
         stage.Until(() => seat.Find<Engine.Ui.Button>("Prepare private message") is not null);
         if (coordinator == 0) return;
@@ -49,14 +49,14 @@ static class ModePages
         stage.Step(seat, "Send");
     }
 
-    static void Alarm(ModeStage stage, params string[] duties)
+    static void Alarm(SandboxStage stage, params string[] duties)
     {
         for (var i = 0; i < duties.Length; i++) stage.Step(stage.Seats[i], duties[i]);
         stage.Wait(15);
         stage.Until(() => stage.Duty(0).Cooling.IncidentStatus == HobrinProtocol.V1.IncidentStatus.Active);
     }
 
-    static void Inspect(ModeStage stage, int who)
+    static void Inspect(SandboxStage stage, int who)
     {
         var engineer = stage.Duty(who).Role.Role == HobrinProtocol.V1.CrewRole.Engineer;
         var seat = stage.Use(who, engineer ? cooling : security, engineer ? "Cooling Control / Maintenance" : "Security Records");
@@ -64,7 +64,7 @@ static class ModePages
         stage.Until(() => stage.Duty(who).HasEvidence);
     }
 
-    static void Report(ModeStage stage)
+    static void Report(SandboxStage stage)
     {
         Alarm(stage, "Sheriff", "Engineer");
         Inspect(stage, 1);
@@ -75,14 +75,14 @@ static class ModePages
     }
 }
 
-/// Three people in a station match; one looks at the first one's program. They do everything by what is on their screens.
-sealed class ModeStage : Hands, IStage
+/// Three people in a sandbox match; one looks at the first one's program. They do everything by what is on their screens.
+sealed class SandboxStage : Hands, IStage
 {
     public static readonly string[] Names = ["Ada", "Maximiliana Hohenzollern", "Серафима"];
 
     readonly Station station = new();
 
-    public ModeStage(Look look)
+    public SandboxStage(Look look)
     {
         Seats = [.. Names.Select((name, i) => new Seat(station, Sit(name, i == 0 ? look : new())))];
         station.Until(() => Duty(0).HasOwnState && Part<NetworkCooperation>(0).Peers.Peers.Count == Names.Length);
