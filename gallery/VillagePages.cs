@@ -63,6 +63,8 @@ static class VillagePages
         it.Village.Watch.BeginWatch(duel: false);
         // No patrol rings before its page.
         it.Village.Patrols.patrolRolledDay = 1;
+        // What counts now is only said when the greeting has been read.
+        while (it.Village.Messages.Shown is not null) it.Tick();
         it.Village.Clock.timeOfDay = time;
         it.Tick(5);
         then?.Invoke(it);
