@@ -49,7 +49,7 @@ public sealed class Mixer
     {
         if (asked) return;
         asked = true;
-        if (!app.Batch && app.HasGraphics) card = SdlSoundCard.Open(this);
+        if (app.HasWindow) card = SdlSoundCard.Open(this);
     }
 
     internal void Play(Voice voice)

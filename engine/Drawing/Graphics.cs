@@ -47,7 +47,7 @@ public sealed class Graphics
         this.app = app;
         painter = new(app);
         AddKinds(app.Resources);
-        if (HasWindow) FirstPicture.Prepare();
+        if (app.HasWindow) FirstPicture.Prepare();
     }
 
     /// The interface draws itself here, above everything else, in screen pixels from the top left.
@@ -93,8 +93,7 @@ public sealed class Graphics
     /// Opens when it is first needed: what starts before can still choose the size of the window.
     Device Device => device ??= Open();
 
-    bool HasWindow => app.HasGraphics && !app.Batch;
-    bool Draws => reading ? app.HasGraphics : HasWindow && !Paused && !still && app.Window.Surface is not { Minimized: true };
+    bool Draws => reading ? app.HasGraphics : app.HasWindow && !Paused && !still && app.Window.Surface is not { Minimized: true };
 
     /// Switches a part of all shaders that know this keyword.
     public void SetKeyword(string name, bool on) => keywords.Set(name, on);
@@ -125,7 +124,7 @@ public sealed class Graphics
     /// Set its filter first.
     public void Expect(Texture texture)
     {
-        if (!HasWindow || texture.OnDevice is not null || expected.Contains(texture)) return;
+        if (!app.HasWindow || texture.OnDevice is not null || expected.Contains(texture)) return;
         texture.BeginUnpacking();
         expected.Add(texture);
     }
@@ -133,7 +132,7 @@ public sealed class Graphics
     /// Has the shader of a material made that will soon be drawn. It takes as long as several pictures, so it waits until the player rests.
     public void Expect(Material material)
     {
-        if (HasWindow) unmade.Enqueue(material);
+        if (app.HasWindow) unmade.Enqueue(material);
     }
 
     /// Fills the screen, or a texture, by one shader.
@@ -178,7 +177,7 @@ public sealed class Graphics
     /// Opens the window, if there is to be one, and hears what happened to it.
     internal void HearWindow()
     {
-        if (HasWindow) _ = Device;
+        if (app.HasWindow) _ = Device;
         app.Window.Surface?.Pump();
     }
 
@@ -231,7 +230,7 @@ public sealed class Graphics
     {
         if (expected.Count > 0) SendExpected();
         if (unmade.Count > 0) MakeExpected();
-        if (!reading) still = HasWindow && NothingNew();
+        if (!reading) still = app.HasWindow && NothingNew();
         if (!Draws) return;
         Device.BeginFrame(app.Window.Width, app.Window.Height, app.Clock.FrameTime);
         drawnFrame = app.Clock.FrameNumber;
@@ -273,7 +272,7 @@ public sealed class Graphics
         if (Paused) return;
         // Also of a window that nobody sees: the display sets the pace.
         if (still) Thread.Sleep(Nap);
-        else if (HasWindow) Device.Present(app.Frame.VerticalSync);
+        else if (app.HasWindow) Device.Present(app.Frame.VerticalSync);
     }
 
     internal void Close()

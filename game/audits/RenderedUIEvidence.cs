@@ -21,7 +21,7 @@ public sealed partial class RenderedUIEvidence : Component
 
     public static void Register(App app) => app.AfterFirstScene += () =>
     {
-        if (app.Arguments.Value("--ui-evidence") is { } folder && !app.Batch && app.HasGraphics)
+        if (app.Arguments.Value("--ui-evidence") is { } folder && app.HasWindow)
             app.Scenes.Lasting.Create("Opt-in rendered UI evidence").Add<RenderedUIEvidence>(evidence => evidence.directory = folder);
     };
 

@@ -54,7 +54,7 @@ public sealed partial class BroadcastViewPresenter : Component
 
     protected override void OnUpdate()
     {
-        if (App.Batch || !App.HasGraphics) return;
+        if (!App.HasWindow) return;
         if (session is not { Fresh: true } || art is null)
         {
             Clear();

@@ -149,7 +149,7 @@ public sealed class LobbyMenuController : Component
                     view.Rooms = list.lobbies ?? [];
                     if (!view.Busy && (showStatus || view.Status == LobbyMenuView.FetchingRooms || view.Status == listFailure)) view.Status = Welcome;
                     listsMissed = 0;
-                    if (!rehearsed && App.HasGraphics && !App.Batch) StartRoutine(Rehearse());
+                    if (!rehearsed && App.HasWindow) StartRoutine(Rehearse());
                 },
                 failure =>
                 {
@@ -173,7 +173,7 @@ public sealed class LobbyMenuController : Component
     /// The first picture of a match is large; while the room answers it can be unpacked.
     void Expect(string mode)
     {
-        if (!App.HasGraphics || App.Batch) return;
+        if (!App.HasWindow) return;
         House.Expect(App, mode == MatchSession.Social ? House.Social : House.MainHall);
         CharacterPictures.Frames(App);
     }

@@ -39,7 +39,7 @@ public sealed partial class LobbyMenuView
     /// The picture is large: while the window opens it can be unpacked, and in a match nobody needs it.
     void KeepPicture()
     {
-        if (kept == Visible || observatory is null || !App.HasGraphics || App.Batch) return;
+        if (kept == Visible || observatory is null || !App.HasWindow) return;
         kept = Visible;
         if (kept) Task.Run(() => observatory?.Texture.Image);
         else observatory.Texture.Dispose();

@@ -17,7 +17,7 @@ public sealed class AtmosphericPresentationHost : Component
 
     static void Loaded(Scene scene)
     {
-        if (scene.Name != MatchSession.Social || scene.App.Batch || !scene.App.HasGraphics) return;
+        if (scene.Name != MatchSession.Social || !scene.App.HasWindow) return;
         foreach (var root in scene.Roots)
             if (root.Get<AtmosphericPresentationHost>() is not null) return;
         SocialAvatarArt.EnterMatch(scene.App.Scenes.First<MatchSession>()?.MatchId ?? "");

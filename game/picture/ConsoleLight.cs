@@ -16,7 +16,7 @@ public sealed class ConsoleLight : Component
 
     protected override void OnWake()
     {
-        if (App.Batch || !App.HasGraphics || App.Resources.Load<Material>("Art/ConsoleLight") is not { Supported: true } material)
+        if (!App.HasWindow || App.Resources.Load<Material>("Art/ConsoleLight") is not { Supported: true } material)
         {
             Enabled = false;
             return;

@@ -66,7 +66,7 @@ public sealed class House
     /// Whoever is about to come here gets its pictures meanwhile.
     public static void Expect(App app, string path)
     {
-        if (!app.HasGraphics || app.Batch) return;
+        if (!app.HasWindow) return;
         foreach (var name in (string[])["Art/Things", path + "Calm", path + "Walls"]) Expect(name);
         for (var i = 0; Expect(path + "FloorCalm" + i); i++) { }
 

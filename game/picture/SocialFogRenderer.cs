@@ -37,7 +37,7 @@ public sealed class SocialFogRenderer : Component
 
     protected override void OnWake()
     {
-        if (App.Batch || !App.HasGraphics)
+        if (!App.HasWindow)
         {
             Enabled = false;
             return;

@@ -27,8 +27,8 @@ public sealed class StaticSurfaceArt : Component
     protected override void OnWake()
     {
         (view, clear) = (SceneObject.Get<SpriteRenderer>(), Clear);
-        if (view is not null) view.Enabled = false;
-        if (App.Batch || !App.HasGraphics || SceneObject.GetAbove<NetObject>() is not null) Enabled = false;
+        if (view is not null) (view.Enabled, view.Order) = (false, Order);
+        if (!App.HasWindow || SceneObject.GetAbove<NetObject>() is not null) Enabled = false;
     }
 
     protected override void OnLateUpdate()

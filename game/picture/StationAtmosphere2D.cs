@@ -30,7 +30,7 @@ public sealed class StationAtmosphere2D : Component
     protected override void OnWake()
     {
         var (sky, glow) = (App.Resources.Load<Material>("Art/StationBackdrop"), App.Resources.Load<Material>("Art/StationGlow"));
-        if (App.Batch || !App.HasGraphics || sky is not { Supported: true } || glow is not { Supported: true })
+        if (!App.HasWindow || sky is not { Supported: true } || glow is not { Supported: true })
         {
             Enabled = false;
             return;

@@ -26,7 +26,7 @@ public sealed class PelmoraAudio : Component
     public static PelmoraAudio? Ensure()
     {
         var app = App.Current;
-        if (app.Batch || !app.HasGraphics) return null;
+        if (!app.HasWindow) return null;
         return app.State<Shared>().Instance ?? app.Scenes.Lasting.Create("HOBRIN Original Audio").Add<PelmoraAudio>();
     }
 

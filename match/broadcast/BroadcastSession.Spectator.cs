@@ -41,7 +41,7 @@ partial class BroadcastSession
     public bool MarkPresented(BroadcastView frame, IEnumerable<BroadcastEvidenceRef> references, ulong frameCounter, int width, int height, bool cameraTargetsPresented)
     {
         if (!Fresh || !BroadcastPresentationRules.SameIdentity(frame.Scope, ExpectedScope) || Received!.Sequence != frame.Sequence
-            || !BroadcastObserverRules.SameScope(Received.Scope, frame.Scope) || App.Batch || !App.HasGraphics || width < 0 || height < 0) return false;
+            || !BroadcastObserverRules.SameScope(Received.Scope, frame.Scope) || !App.HasWindow || width < 0 || height < 0) return false;
         var now = RealTime;
         var ack = new BroadcastPresentationAck
         {
