@@ -208,7 +208,7 @@ public sealed class Graphics
         if (expected.Count > 0 || drawnBefore) return;
         // The frame that draws all these pictures shall not be the first that draws anything.
         drawnBefore = true;
-        DrawUnseen(app.Resources.Load<Material>("Engine/Sprite")!);
+        DrawUnseen(app.Resources.Need<Material>("Engine/Sprite"));
     }
 
     void MakeExpected()
@@ -306,7 +306,7 @@ public sealed class Graphics
         {
             page?.Dispose();
             page = new(dots.Columns + Spare, dots.Rows + Spare) { Name = "Dots" };
-            enlarging ??= new(app.Resources.Load<Shader>("Engine/Enlarge")!);
+            enlarging ??= new(app.Resources.Need<Shader>("Engine/Enlarge"));
             enlarging.Texture = page;
         }
         var view = new CameraView(dots.View, dots.Projection, camera.SceneObject.Position, page, 0, 0, dots.Columns, dots.Rows, camera.Background);

@@ -45,7 +45,7 @@ public sealed class AtmosphericArtCatalog(App app)
 
     Material Palette()
     {
-        var made = app.Resources.Load<Material>("Art/Crew") ?? throw Missing("Art/Crew");
+        var made = app.Resources.Need<Material>("Art/Crew");
         var cloth = Picture("Art/CrewCloth");
         app.Graphics.Expect(cloth);
         made.Values.Set("_Cloth", cloth);
@@ -54,10 +54,8 @@ public sealed class AtmosphericArtCatalog(App app)
 
     Texture Picture(string path)
     {
-        var picture = app.Resources.Load<Texture>(path) ?? throw Missing(path);
+        var picture = app.Resources.Need<Texture>(path);
         picture.Filter = Filter.Smooth;
         return picture;
     }
-
-    static FileNotFoundException Missing(string path) => new($"The pictures {path} are missing. Build the program again.");
 }

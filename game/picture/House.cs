@@ -46,7 +46,7 @@ public sealed class House
     {
         (this.scene, this.path) = (scene, path);
         var resources = scene.App.Resources;
-        plan = Json.Read<Plan>(resources.Load<string>(path) ?? throw Missing(path));
+        plan = Json.Read<Plan>(resources.Need<string>(path));
         light = scene.Create("Light").Add<HouseLight>(light => light.PixelsPerUnit = plan.pixelsPerUnit);
 
         Area[] everywhere = [new() { left = plan.left, bottom = plan.bottom, right = plan.right, top = plan.top }];
@@ -85,7 +85,7 @@ public sealed class House
         get
         {
             if (surface is not null) return surface;
-            surface = new(scene.App.Resources.Load<Shader>("Art/StationSurface") ?? throw Missing("Art/StationSurface"));
+            surface = new(scene.App.Resources.Need<Shader>("Art/StationSurface"));
             surface.Values.Set("_House", new Vector4(plan.left, plan.bottom, 1 / (plan.right - plan.left), 1 / (plan.top - plan.bottom)));
             light.Add(surface, Picture("Calm"), Picture("Alarm"));
             return surface;
@@ -126,11 +126,9 @@ public sealed class House
         return thing.Add<SpriteRenderer>(renderer => renderer.Sprite = sprite);
     }
 
-    static FileNotFoundException Missing(string path) => new($"The pictures {path} are missing. Build the program again.");
-
     Texture Picture(string name, bool later = false)
     {
-        var picture = scene.App.Resources.Load<Texture>(path + name) ?? throw Missing(path + name);
+        var picture = scene.App.Resources.Need<Texture>(path + name);
         picture.Filter = Filter.Smooth;
         if (!later) scene.App.Graphics.Expect(picture);
         return picture;
@@ -148,7 +146,7 @@ public sealed class House
     /// For a part of the one picture.
     Material Piece(string shader)
     {
-        var material = new Material(scene.App.Resources.Load<Shader>(shader) ?? throw Missing(shader));
+        var material = new Material(scene.App.Resources.Need<Shader>(shader));
         material.Values.Set("_Corner", new Vector4(plan.left, plan.top, 0, 0));
         return material;
     }

@@ -13,11 +13,10 @@ public sealed class SpriteSheet
 
     public SpriteSheet(Resources resources, string path)
     {
-        if (resources.Load<Texture>(path) is not { } picture || resources.Load<string>(path) is not { } text)
-            throw new FileNotFoundException($"The pictures {path} are missing. Build the program again.");
+        var picture = resources.Need<Texture>(path);
         picture.Filter = Filter.Smooth;
         App.Current.Graphics.Expect(picture);
-        var listing = Json.Read<Listing>(text);
+        var listing = Json.Read<Listing>(resources.Need<string>(path));
         foreach (var part in listing.sprites)
             sprites.Add(part.name, new(picture, new(part.x, picture.Height - part.y - part.height, part.width, part.height),
                 new(part.pivotX, part.pivotY), listing.pixelsPerUnit, part.name));

@@ -139,7 +139,7 @@ public sealed partial class PelmoraUI
 
     void ApplyScale()
     {
-        var usual = App.Resources.Load<PanelSettings>("UI/PelmoraPanelSettings")!.Scale;
+        var usual = App.Resources.Need<PanelSettings>("UI/PelmoraPanelSettings").Scale;
         document.Scale = (UIScale is >= 0.5f and <= 4 ? UIScale : usual) * Growth(App.Window.Width, App.Window.Height);
     }
 

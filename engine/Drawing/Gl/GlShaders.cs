@@ -10,7 +10,7 @@ sealed class GlShaders(GlDevice device, Resources resources, Log log)
     Material? plain;
 
     /// Draws a picture times a colour.
-    public Material Plain => plain ??= new(Read("Engine/Sprite"));
+    public Material Plain => plain ??= new(resources.Need<Shader>("Engine/Sprite"));
 
     public bool Supports(Shader shader) => Variant(shader, 0) is not null;
 
@@ -43,7 +43,7 @@ sealed class GlShaders(GlDevice device, Resources resources, Log log)
     uint Compile(Shader shader, int switches, ShaderType type, string stage)
     {
         var gl = device.Gl;
-        common ??= Read("Engine/Common").Source;
+        common ??= resources.Need<Shader>("Engine/Common").Source;
         var text = $"#version 330 core\n#define {stage}\n";
         for (var i = 0; i < shader.Keywords.Length; i++)
             if ((switches >> i & 1) != 0) text += $"#define {shader.Keywords[i].Name}\n";
@@ -54,7 +54,4 @@ sealed class GlShaders(GlDevice device, Resources resources, Log log)
         if (good == 0) throw new FormatException($"Shader {shader.Name}: {gl.GetShaderInfoLog(compiled)}");
         return compiled;
     }
-
-    Shader Read(string path) =>
-        resources.Load<Shader>(path) ?? throw new FileNotFoundException($"The shader {path} is missing beside the program");
 }
