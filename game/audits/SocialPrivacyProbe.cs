@@ -127,7 +127,6 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
     {
         if (Owner is null || !float.IsFinite(at.X + at.Y) || Owner.SceneObject.Get<CapsuleCollider>() is not { } capsule) return false;
         var (eye, radius) = (capsule.Bounds.Center, Owner.World.VisibilityRadius);
-        return radius > 0 && float.IsFinite(radius) && Vector2.DistanceSquared(eye, at) <= (radius + SightMargin) * (radius + SightMargin)
-            && Sight.LineOfSight(eye, at);
+        return radius > 0 && float.IsFinite(radius) && Sight.Sees(eye, radius + SightMargin, at);
     }
 }

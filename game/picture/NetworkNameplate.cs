@@ -1,4 +1,3 @@
-using System.Numerics;
 using Pelmora.Engine;
 using Pelmora.Engine.Ui;
 
@@ -15,15 +14,9 @@ public sealed class NetworkNameplate : Component
     }
 
     NetworkCharacter? character;
-    SceneObject? visual;
     Nameplate? plate;
 
-    protected override void OnWake()
-    {
-        character = SceneObject.Get<NetworkCharacter>();
-        visual = SceneObject.Child("Visual");
-    }
-
+    protected override void OnWake() => character = SceneObject.Get<NetworkCharacter>();
     protected override void OnEnable() => App.State<Plates>().Active.Add(this);
 
     protected override void OnDisable()
@@ -39,20 +32,18 @@ public sealed class NetworkNameplate : Component
         if (plates.LayoutFrame == App.Clock.FrameNumber || PelmoraUI.WorldLayer is not { Attached: true } layer) return;
         plates.LayoutFrame = App.Clock.FrameNumber;
         foreach (var each in plates.Active)
-            if (each.ActiveAndEnabled && each.Prepare(layer) is { Style: var place } name) plates.Layout.Add(each.plate!, each.character!.Object.Id, place.Left.Value, place.Top.Value);
+            if (each.ActiveAndEnabled) each.Join(plates.Layout, layer);
         plates.Layout.Arrange(layer);
     }
 
-    /// Names lie above the fog: one may not stay behind when its figure has gone into the dark.
-    static bool InSight(NetworkCharacter who) => PresentationSight.Sees(new Vector2(who.PresentationPosition.X, who.PresentationPosition.Y) + HobrinCharacter.CapsuleOffset);
-
-    /// Brings the name to its own place, and gives it if it is to be seen there.
-    Label? Prepare(Element layer)
+    /// Brings the name to its own place, and has it laid out if it is to be seen there.
+    void Join(Nameplate.Layout layout, Element layer)
     {
-        if (character is not { IsSpawned: true, PlayerName.Length: > 0 } || visual is not { ActiveInTree: true } || !character.IsOwner && !InSight(character))
+        // Names lie above the fog: one may not stay behind when its figure has gone into the dark.
+        if (character is not { IsSpawned: true, PlayerName.Length: > 0, Visual.ActiveInTree: true } || !character.IsOwner && !PresentationSight.Sees(character.ShownMiddle))
         {
             plate?.Hide();
-            return null;
+            return;
         }
         if (plate?.Label.Parent != layer)
         {
@@ -61,6 +52,7 @@ public sealed class NetworkNameplate : Component
         }
         plate.Text = character.PlayerName;
         PelmoraUI.WorldLabel(plate.Label, character.PresentationPosition + Nameplate.AboveHead, NameplateLayoutRules.Width, movable: true);
-        return plate.Label.Style.Display != Display.None ? plate.Label : null;
+        var place = plate.Label.Style;
+        if (place.Display != Display.None) layout.Add(plate, character.Object.Id, place.Left.Value, place.Top.Value);
     }
 }

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Pelmora.Engine;
-using Pelmora.Engine.Collision;
 
 namespace Pelmora.Game;
 
@@ -24,8 +23,7 @@ public static class PresentationSight
     }
 
     /// Whether the fog leaves that point open; where there is none, it does.
-    public static bool Sees(Vector2 point) => !TryGet(out var eye, out var radius, out _, strict: false)
-        || Vector2.DistanceSquared(eye, point) <= radius * radius && Sight.LineOfSight(eye, point);
+    public static bool Sees(Vector2 point) => !TryGet(out var eye, out var radius, out _, strict: false) || Sight.Sees(eye, radius, point);
 
     static MatchSession? Session
     {
@@ -41,9 +39,8 @@ public static class PresentationSight
     static bool TryPlayer(ref Vector2 eye, ref float radius, ref ulong epoch, bool strict)
     {
         if (NetworkSocialMatch.LocalOwner is not { IsSpawned: true } own || !SocialVisibilitySystem.IsSocial(own.Object.Network) || strict && !own.HasOwnState) return false;
-        if (own.SceneObject.Get<NetworkCharacter>() is not { } character || own.SceneObject.Get<CapsuleCollider>() is not { } capsule) return false;
-        var at = character.PresentationPosition;
-        eye = new Vector2(at.X, at.Y) + capsule.Offset;
+        if (own.SceneObject.Get<NetworkCharacter>() is not { } character) return false;
+        eye = character.ShownMiddle;
         radius = own.World.VisibilityRadius > 0 ? own.World.VisibilityRadius : UsualRadius;
         epoch = own.Object.Id + 1;
         return true;

@@ -3,7 +3,6 @@ using Google.Protobuf;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.Engine;
 using Pelmora.Engine.Audio;
-using Pelmora.Engine.Collision;
 using Pelmora.Engine.Drawing;
 using Pelmora.HobrinProtocol.V1;
 
@@ -43,9 +42,8 @@ public sealed class SocialKillPresentation : Component
     public static bool LocallyVisible(NetworkSocialMatch? source, Vector2 point)
     {
         if (source is not { IsSpawned: true, Own.Life: SocialLife.Alive } || source.SceneObject.Get<NetworkCharacter>() is not { } character) return false;
-        var (at, radius) = (character.PresentationPosition, source.State.VisibilityRadius);
-        var eye = new Vector2(at.X, at.Y) + (source.SceneObject.Get<CapsuleCollider>()?.Offset ?? default);
-        return radius > 0 && float.IsFinite(radius) && Vector2.DistanceSquared(eye, point) <= radius * radius && Sight.LineOfSight(eye, point);
+        var radius = source.State.VisibilityRadius;
+        return radius > 0 && float.IsFinite(radius) && Sight.Sees(character.ShownMiddle, radius, point);
     }
 
     public static bool ResolveCosmetic(string hobrin, string bodyId, out int index)
@@ -144,8 +142,7 @@ public sealed class SocialKillPresentation : Component
         foreach (var character in App.Scenes.All<NetworkCharacter>())
         {
             if (!character.IsSpawned || character.AuthoritativeHobrinId != attacker) continue;
-            var at = character.PresentationPosition;
-            if (attacker == owner!.Self || LocallyVisible(owner, new Vector2(at.X, at.Y) + HobrinCharacter.CapsuleOffset)) character.SceneObject.Get<SocialAvatarArt>()?.Impulse();
+            if (attacker == owner!.Self || LocallyVisible(owner, character.ShownMiddle)) character.SceneObject.Get<SocialAvatarArt>()?.Impulse();
         }
     }
 

@@ -44,6 +44,9 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     public SceneObject Visual => visual ?? SceneObject;
     public Vector3 PresentationPosition => Visual.Position;
 
+    /// The middle of what is drawn: the eye is there, and by this point others see it.
+    public Vector2 ShownMiddle => new Vector2(PresentationPosition.X, PresentationPosition.Y) + HobrinCharacter.CapsuleOffset;
+
     /// How it is seen to move.
     public ICharacterMotionState SeenMotion { get; private set; } = null!;
 

@@ -20,11 +20,6 @@ partial class SocialMatchSession
 
     public bool LiveCanSee(string hobrin, float x, float y) => Sees(hobrin, new(x, y));
 
-    bool Sees(string hobrin, Vector2 point)
-    {
-        if (!endpoints.TryGetValue(hobrin, out var player) || !player.IsThere) return false;
-        var eye = player.Center;
-        return Vector2.DistanceSquared(eye, point) <= configuration.VisibilityRadius * configuration.VisibilityRadius
-            && Sight.LineOfSight(eye, point);
-    }
+    bool Sees(string hobrin, Vector2 point) =>
+        endpoints.TryGetValue(hobrin, out var player) && player.IsThere && Sight.Sees(player.Center, (float)configuration.VisibilityRadius, point);
 }
