@@ -11,21 +11,17 @@ public static class MainHall
 {
     public static string Name => Rules.GameMode.Sandbox.Scene;
 
-    static readonly FloorPlan plan = new(StationFloors.MainHall);
-
     /// What keeps people from walking through a terminal.
     static readonly Vector2 post = new(0.2f, 0.2f), desk = new(0.6f, 0.3f);
 
     public static void Build(Scene scene)
     {
-        var walls = scene.Create("Walls");
-        foreach (var (min, max) in plan.Walls())
-            walls.Add<BoxCollider>(wall => (wall.Size, wall.Offset) = (max - min, (min + max) / 2));
+        StationParts.Enclose(scene.Create("Walls"), new(StationFloors.MainHall));
 
         // The two rooms overlap in the passage, so that nobody flickers at the door.
-        Room(scene, RoomId.MainHall, new(-6.27f, 2.6f), new(6.27f, 2.6f), new(6.27f, -3.4f), new(0.9f, -3.4f),
+        StationParts.Room(scene, RoomId.MainHall, new(-6.27f, 2.6f), new(6.27f, 2.6f), new(6.27f, -3.4f), new(0.9f, -3.4f),
             new(0.9f, -4.5f), new(-0.9f, -4.5f), new(-0.9f, -3.4f), new(-6.27f, -3.4f));
-        Room(scene, RoomId.Engineering, new(-4.2f, -9), new(4.2f, -9), new(4.2f, -5), new(0.9f, -5),
+        StationParts.Room(scene, RoomId.Engineering, new(-4.2f, -9), new(4.2f, -9), new(4.2f, -5), new(0.9f, -5),
             new(0.9f, -3.9f), new(-0.9f, -3.9f), new(-0.9f, -5), new(-4.2f, -5));
 
         scene.Create("Room names").Add<RoomWayfinding2D>().Configure(new(new(-4.5f, 2.2f), "Main Hall"), new(new(-3, -5.4f), "Engineering"));
@@ -43,18 +39,8 @@ public static class MainHall
         rules.Add<CooperativeSession>();
         rules.Add<IncidentSession>();
 
-        var eye = scene.Create("Main camera");
-        eye.Position = new(0, 0, -10);
-        eye.Add<Camera>(camera =>
-        {
-            (camera.IsMain, camera.Orthographic, camera.Size, camera.LowerInFront) = (true, true, 3.4f, true);
-            camera.Background = new(0.012f, 0.043f, 0.043f);
-        });
-        eye.Add<Listener>();
-        eye.Add<CameraFollow2D>().SetWorldBounds(new(-6.7f, -9.4f), new(6.7f, 3.6f));
+        StationParts.Eye(scene, default, new(-6.7f, -9.4f), new(6.7f, 3.6f));
     }
-
-    static void Room(Scene scene, string id, params Vector2[] contour) => scene.Create("Room " + id).Add<RoomVolume2D>().Configure(id, contour);
 
     /// A post or a desk at which people work: solid, with the id and the room that the rules know.
     static void Terminal<T>(Scene scene, Sprite sprite, Vector2 at, Vector2 solid, Action<T> configure) where T : SandboxTerminal, new()

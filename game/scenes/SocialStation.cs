@@ -23,10 +23,10 @@ public static class SocialStation
 
     public static void Build(Scene scene)
     {
-        Solid(scene.Create("Walls"), new(StationFloors.Social));
+        StationParts.Enclose(scene.Create("Walls"), new(StationFloors.Social));
         var dark = scene.Create("Sight");
         dark.Add<SocialVisibilityOccluder>();
-        Solid(dark, new([.. StationFloors.Social.Select(floor => (floor.Min - new Vector2(SeenBeside, SeenSouth), floor.Max + new Vector2(SeenBeside, SeenNorth)))]));
+        StationParts.Enclose(dark, new([.. StationFloors.Social.Select(floor => (floor.Min - new Vector2(SeenBeside, SeenSouth), floor.Max + new Vector2(SeenBeside, SeenNorth)))]));
 
         Rooms(scene);
         Terminals(scene);
@@ -55,15 +55,7 @@ public static class SocialStation
         scene.Create("Ways").Add<SocialWorldDefinition>().Configure([.. StationFloors.SocialPoints.Select(point => new SocialWorldDefinition.Node(point.Id, RoomAt(point.At), point.At))],
             [.. StationFloors.SocialWays.Select(way => new SocialWorldDefinition.Edge(way.From, way.To))], HobrinCharacter.CapsuleOffset);
 
-        var eye = scene.Create("Main camera");
-        eye.Position = new(0, -0.9f, -10);
-        eye.Add<Camera>(camera =>
-        {
-            (camera.IsMain, camera.Orthographic, camera.Size, camera.LowerInFront) = (true, true, 3.4f, true);
-            camera.Background = new(0.012f, 0.043f, 0.043f);
-        });
-        eye.Add<Listener>();
-        eye.Add<CameraFollow2D>().SetWorldBounds(new(-12, -13), new(17, 9));
+        StationParts.Eye(scene, new(0, -0.9f), new(-12, -13), new(17, 9));
     }
 
     /// Each room reaches half a unit into the passage before it, so that nobody flickers at a door.
@@ -81,7 +73,7 @@ public static class SocialStation
     static string RoomAt(Vector2 point) => RoomOf(Array.FindIndex(StationFloors.Social, floor => new FloorPlan(floor).IsFloor(point.X, point.Y)));
 
     static void Room(Scene scene, string id, Vector2 min, Vector2 max) =>
-        scene.Create("Room " + id).Add<RoomVolume2D>().Configure(id, [min, new(max.X, min.Y), max, new(min.X, max.Y)]);
+        StationParts.Room(scene, id, min, new(max.X, min.Y), max, new(min.X, max.Y));
 
     static void Terminals(Scene scene)
     {
@@ -98,12 +90,6 @@ public static class SocialStation
             terminal.Position = new(at, 0);
             terminal.Add<SocialTerminal2D>().Configure(id, room, kind, id, approach);
         }
-    }
-
-    static void Solid(SceneObject walls, FloorPlan plan)
-    {
-        foreach (var (min, max) in plan.Walls())
-            walls.Add<BoxCollider>(wall => (wall.Size, wall.Offset) = (max - min, (min + max) / 2));
     }
 
     /// Solid for people. It reaches to the hip and hides nobody.
