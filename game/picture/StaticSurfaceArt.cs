@@ -35,8 +35,7 @@ public sealed class StaticSurfaceArt : Component
     {
         if (view is null) return;
         view.Enabled = PresentationSight.TryGet(out eye, out var radius, out _, strict: true)
-            && float.IsFinite(eye.X + eye.Y) && float.IsFinite(radius) && radius > 0 && (volume ? SeesHousing(radius)
-            : StaticSurfaceRules.Segment(eye.X, eye.Y, radius, start.X, start.Y, end.X, end.Y, normal.X, normal.Y, clear));
+            && (volume ? SeesHousing(radius) : StaticSurfaceRules.Segment(eye.X, eye.Y, radius, start.X, start.Y, end.X, end.Y, normal.X, normal.Y, clear));
         if (!view.Enabled)
         {
             shown = 0;
@@ -45,7 +44,6 @@ public sealed class StaticSurfaceArt : Component
         // It comes as softly as the fog opens around it.
         shown = FogRefreshRules.FinishOpening(1, TemporalFogRules.Step(1, shown, App.Clock.Delta, reset: false));
         view.Color = new(1, 1, 1, shown);
-        view.Order = Order;
         values.Set("_SurfaceEye", new Vector4(eye, radius, volume ? 0 : 1));
         values.Set("_SurfaceStart", new Vector4(start, 0, 0));
         values.Set("_SurfaceEnd", new Vector4(end, 0, 0));

@@ -52,10 +52,10 @@ public sealed class StationAtmosphere2D : Component
 
     protected override void OnUpdate()
     {
-        var (scope, active) = PresentationSight.TryGet(out _, out _, out var epoch, strict: true) ? Seen(epoch) : default;
-        var (permitted, continuing) = (scope.Valid, scope.Matches(lastScope));
+        var (scope, alarm) = PresentationSight.TryGet(out _, out _, out var epoch, strict: true) ? Seen(epoch) : default;
+        var permitted = scope.Valid;
+        emergency = StationAtmosphereRules.EmergencyEnvelope(emergency, permitted, alarm, App.Clock.Delta, reset: !scope.Matches(lastScope));
         lastScope = permitted ? scope : default;
-        emergency = StationAtmosphereRules.EmergencyEnvelope(emergency, permitted, active, App.Clock.Delta, reset: !continuing);
         App.Graphics.Globals.Set(Emergency, emergency);
         if (!PelmoraUI.ReducedMotion) animationTime += Math.Clamp(App.Clock.Delta, 0, 0.1);
         App.Graphics.Globals.Set(Clock, (float)animationTime);
@@ -73,13 +73,22 @@ public sealed class StationAtmosphere2D : Component
     protected override void OnDestroy() => quad.Dispose();
 
     /// Which view the viewer has, and whether life support has failed in it.
-    static (StationAtmosphereScope Scope, bool Active) Seen(ulong epoch)
+    static (StationAtmosphereScope Scope, bool Alarm) Seen(ulong epoch) =>
+        PresentationSight.Observer ? SeenBySpectator(epoch) : SeenByPlayer(epoch);
+
+    static (StationAtmosphereScope Scope, bool Alarm) SeenBySpectator(ulong epoch)
     {
-        if (PresentationSight.Observer)
-            return BroadcastViewPresenter.Current is { Applied: { Scope: { } scope } view }
-                ? (new(scope.MatchId, scope.ConnectionGeneration, epoch, true, scope.BroadcastSessionId, scope.ObserverId), view.EmergencyActive && view.Phase != SocialPhase.GameOver) : default;
+        if (BroadcastViewPresenter.Current?.Applied is not { } view) return default;
+        var watched = view.Scope;
+        var scope = new StationAtmosphereScope(watched.MatchId, watched.ConnectionGeneration, epoch, true, watched.BroadcastSessionId, watched.ObserverId);
+        return (scope, view.EmergencyActive && !view.Terminal);
+    }
+
+    static (StationAtmosphereScope Scope, bool Alarm) SeenByPlayer(ulong epoch)
+    {
         if (NetworkSocialMatch.LocalOwner is not { HasOwnState: true } own || !StationAtmosphereRules.SamePublicMatch(own.State.MatchId, own.Emergency.MatchId)) return default;
-        return (new(own.State.MatchId, own.Own.ConnectionGeneration, epoch, false, "", ""), own.Emergency.Active && own.State.Phase != SocialPhase.GameOver);
+        var scope = new StationAtmosphereScope(own.State.MatchId, own.Own.ConnectionGeneration, epoch, false, "", "");
+        return (scope, own.Emergency.Active && own.State.Phase != SocialPhase.GameOver);
     }
 
     void Light(bool on)
