@@ -10,22 +10,20 @@ public sealed partial class CooperativeAuthority
 {
     const long TaskLife = 300_000, StartPause = 2_000, AttemptPause = 2_000;
     const uint Attempts = 3;
-    const double DiagnosticRadius = 1.6, CalibrationRadius = 1.25;
 
     readonly CalibrationTaskStateObservation task;
     string challenge = "";
     bool authorizationDelivered;
     long lastStart, nextAttempt;
-    bool diagnosticAvailable = true, calibrationAvailable = true;
-    double diagnosticX = 1.0, diagnosticY = -0.65, calibrationX = 0.25, calibrationY = -6.54;
+    Terminal diagnostic = new("main-hall", true, 1.0, -0.65, 1.6), calibration = new("engineering", true, 0.25, -6.54, 1.25);
 
     public bool Active => task.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
 
     public void SetTerminals(bool diagnosticAvailable, double diagnosticX, double diagnosticY,
         bool calibrationAvailable, double calibrationX, double calibrationY)
     {
-        (this.diagnosticAvailable, this.diagnosticX, this.diagnosticY) = (diagnosticAvailable, diagnosticX, diagnosticY);
-        (this.calibrationAvailable, this.calibrationX, this.calibrationY) = (calibrationAvailable, calibrationX, calibrationY);
+        diagnostic = diagnostic with { Available = diagnosticAvailable, X = diagnosticX, Y = diagnosticY };
+        calibration = calibration with { Available = calibrationAvailable, X = calibrationX, Y = calibrationY };
     }
 
     /// The participant's controller is gone; a task cannot go on without its partner.
@@ -81,9 +79,9 @@ public sealed partial class CooperativeAuthority
     string Start(Participant caller, StartCalibrationCommand command, long now, List<Delivery> deliveries)
     {
         var reason = Active ? "task_already_active"
-            : !diagnosticAvailable ? "terminal_unavailable"
+            : !diagnostic.Available ? "terminal_unavailable"
             : command.TechnicianHobrinId == caller.Id || !hobrins.ContainsKey(command.TechnicianHobrinId) ? "distinct_partner_required"
-            : !AtDiagnostic(caller) ? "diagnostic_out_of_range"
+            : !diagnostic.Reaches(caller) ? "diagnostic_out_of_range"
             : now < lastStart + StartPause ? "task_cooldown"
             : "";
         if (reason.Length > 0) return reason;
@@ -113,8 +111,8 @@ public sealed partial class CooperativeAuthority
     string Inspect(Participant caller, List<Delivery> deliveries)
     {
         if (caller.Id != task.CoordinatorHobrinId) return "coordinator_required";
-        if (!diagnosticAvailable) return "terminal_unavailable";
-        if (!AtDiagnostic(caller)) return "diagnostic_out_of_range";
+        if (!diagnostic.Available) return "terminal_unavailable";
+        if (!diagnostic.Reaches(caller)) return "diagnostic_out_of_range";
         Change(CalibrationStatus.AwaitingAuthorization, "diagnostic_issued");
         TellState(deliveries);
         return "";
@@ -123,8 +121,8 @@ public sealed partial class CooperativeAuthority
     string Submit(Participant caller, SubmitCalibrationCommand command, long now, List<Delivery> deliveries)
     {
         if (caller.Id != task.TechnicianHobrinId) return "technician_required";
-        if (!calibrationAvailable) return "terminal_unavailable";
-        if (!Within(caller, "engineering", calibrationX, calibrationY, CalibrationRadius)) return "calibration_out_of_range";
+        if (!calibration.Available) return "terminal_unavailable";
+        if (!calibration.Reaches(caller)) return "calibration_out_of_range";
         if (task.Status != CalibrationStatus.AwaitingAuthorization) return "diagnostic_required";
         if (now < nextAttempt) return "attempt_cooldown";
         if (!authorizationDelivered) return "authorization_not_delivered";
@@ -179,13 +177,5 @@ public sealed partial class CooperativeAuthority
             deliveries.Add(new(id, IsPartner(id) ? task.Clone() : new CalibrationTaskStateObservation { MatchId = MatchId }));
             if (IsPartner(id)) deliveries.Add(new(id, new CalibrationTaskChangedEvent { State = task.Clone() }));
         }
-    }
-
-    bool AtDiagnostic(Participant participant) => Within(participant, "main-hall", diagnosticX, diagnosticY, DiagnosticRadius);
-
-    static bool Within(Participant participant, string room, double x, double y, double radius)
-    {
-        var (dx, dy) = (participant.X - x, participant.Y - y);
-        return participant.Room == room && dx * dx + dy * dy <= radius * radius;
     }
 }

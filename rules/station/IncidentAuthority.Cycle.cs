@@ -85,7 +85,7 @@ public sealed partial class IncidentAuthority
     {
         var reason = Role(caller.Id) == CrewRole.Sheriff ? "maintenance_permission_required"
             : !cooling.Available ? "terminal_unavailable"
-            : !At(caller, cooling, CoolingRoom) ? "cooling_out_of_range"
+            : !cooling.Reaches(caller) ? "cooling_out_of_range"
             : !circuits.Contains(command.CircuitRef) ? "invalid_circuit"
             : !Waiting ? "incident_conflict"
             : at < nextMaintenance ? "maintenance_cooldown"

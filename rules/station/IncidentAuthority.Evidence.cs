@@ -39,7 +39,7 @@ public sealed partial class IncidentAuthority
     {
         var reason = !IsEngineer(caller.Id) ? "engineer_required"
             : !cooling.Available ? "terminal_unavailable"
-            : !At(caller, cooling, CoolingRoom) ? "cooling_out_of_range"
+            : !cooling.Reaches(caller) ? "cooling_out_of_range"
             : "";
         if (reason.Length == 0 && !Live(diagnostic?.Provenance, at))
         {
@@ -61,7 +61,7 @@ public sealed partial class IncidentAuthority
     string SheriffAtTerminal(Participant caller) =>
         !IsSheriff(caller.Id) ? "sheriff_required"
         : !security.Available ? "terminal_unavailable"
-        : !At(caller, security, SecurityRoom) ? "security_out_of_range"
+        : !security.Reaches(caller) ? "security_out_of_range"
         : "";
 
     DiagnosticEvidence BuildDiagnostic(long at)

@@ -11,7 +11,7 @@ public sealed partial class IncidentAuthority
     {
         var correlation = repairCorrelation;
         var goesOn = hobrins.TryGetValue(fixedEngineer, out var engineer) && IsEngineer(fixedEngineer)
-            && At(engineer, cooling, CoolingRoom) && Live(diagnostic?.Provenance, at);
+            && cooling.Reaches(engineer) && Live(diagnostic?.Provenance, at);
         if (goesOn && at < state.RepairCompletesAtUnixMs) return;
         StopRepair();
         if (goesOn)
@@ -30,7 +30,7 @@ public sealed partial class IncidentAuthority
         var restored = false;
         var reason = !IsEngineer(caller.Id) ? "engineer_required"
             : !cooling.Available ? "terminal_unavailable"
-            : !At(caller, cooling, CoolingRoom) ? "cooling_out_of_range"
+            : !cooling.Reaches(caller) ? "cooling_out_of_range"
             : !Live(diagnostic?.Provenance, at) || command.DiagnosticEvidenceId != diagnostic!.Provenance.EvidenceId ? "diagnostic_evidence_required"
             : (restored = state.CoolingStatus == CoolingStatus.Restored) ? ""
             : repairCorrelation.Length > 0 ? "repair_in_progress"

@@ -10,7 +10,6 @@ public sealed partial class IncidentAuthority : MatchRules
 {
     /// The two terminals: evidence names them as its source.
     public const string CoolingEntity = "engineering-cooling-01", SecurityEntity = "main-hall-security-01";
-    const string CoolingRoom = "engineering", SecurityRoom = "main-hall";
     const double WidestTerminal = 5;
     static readonly string[] circuits = ["alpha", "beta"];
 
@@ -19,7 +18,7 @@ public sealed partial class IncidentAuthority : MatchRules
     readonly CoolingStateObservation state;
     readonly Dictionary<string, CrewRole> roles = new(StringComparer.Ordinal);
     OrderedDictionary<string, Participant> hobrins = new(StringComparer.Ordinal);
-    Terminal cooling = new(true, -0.25, -6.54, 1.25), security = new(true, -1.0, -0.65, 1.6);
+    Terminal cooling = new("engineering", true, -0.25, -6.54, 1.25), security = new("main-hall", true, -1.0, -0.65, 1.6);
     string fixedEngineer = "", fixedSheriff = "";
     long lastNow;
     ulong revision;
@@ -45,8 +44,6 @@ public sealed partial class IncidentAuthority : MatchRules
             : string.Create(CultureInfo.InvariantCulture, $"The {what} is {ms} ms; it must be {least} to {most} ms.");
     }
 
-    readonly record struct Terminal(bool Available, double X, double Y, double Radius);
-
     public IncidentAuthority(string matchId, ScenarioConfiguration? configuration = null) : base(matchId, "Expected match GUID.")
     {
         scenario = configuration ?? new();
@@ -56,7 +53,7 @@ public sealed partial class IncidentAuthority : MatchRules
         state = new()
         {
             MatchId = MatchId, CoolingStatus = CoolingStatus.Operational, IncidentStatus = IncidentStatus.None,
-            Severity = CoolingSeverity.Normal, LocationId = CoolingRoom, ReasonCode = "operational",
+            Severity = CoolingSeverity.Normal, LocationId = cooling.Room, ReasonCode = "operational",
         };
     }
 
@@ -73,11 +70,13 @@ public sealed partial class IncidentAuthority : MatchRules
     public void SetTerminals(bool coolingAvailable, double coolingX, double coolingY, double coolingRadius,
         bool securityAvailable, double securityX, double securityY, double securityRadius)
     {
-        cooling = Make(coolingAvailable, coolingX, coolingY, coolingRadius);
-        security = Make(securityAvailable, securityX, securityY, securityRadius);
+        cooling = Placed(cooling, coolingAvailable, coolingX, coolingY, coolingRadius);
+        security = Placed(security, securityAvailable, securityX, securityY, securityRadius);
 
-        static Terminal Make(bool available, double x, double y, double radius) =>
-            new(available && double.IsFinite(x) && double.IsFinite(y) && radius is > 0 and <= WidestTerminal, x, y, radius);
+        static Terminal Placed(Terminal terminal, bool available, double x, double y, double radius) => terminal with
+        {
+            Available = available && double.IsFinite(x) && double.IsFinite(y) && radius is > 0 and <= WidestTerminal, X = x, Y = y, Radius = radius,
+        };
     }
 
     public IReadOnlyList<Delivery> Refresh(IEnumerable<Participant> approved, long now)
@@ -192,12 +191,6 @@ public sealed partial class IncidentAuthority : MatchRules
     bool HoldsDuty(string id) => id == fixedEngineer || id == fixedSheriff;
     bool IsEngineer(string id) => id == fixedEngineer && Role(id) == CrewRole.Engineer;
     bool IsSheriff(string id) => id == fixedSheriff && Role(id) == CrewRole.Sheriff;
-
-    static bool At(Participant participant, Terminal terminal, string room)
-    {
-        var (x, y) = (participant.X - terminal.X, participant.Y - terminal.Y);
-        return terminal.Available && participant.Room == room && x * x + y * y <= terminal.Radius * terminal.Radius;
-    }
 
     void Advance() => state.ServerRevision = ++revision;
 
