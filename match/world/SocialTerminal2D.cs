@@ -1,12 +1,13 @@
 using System.Numerics;
 using Pelmora.Engine;
+using Pelmora.Rules.Social;
 
 namespace Pelmora.Match;
 
 /// A terminal of the social mode: a task, the meeting table or life support.
 public sealed class SocialTerminal2D : Component
 {
-    public const string Task = "task", Meeting = "meeting", LifeSupport = "life-support";
+    public const string Task = SocialMatchAuthority.TaskKind, Meeting = SocialMatchAuthority.MeetingKind, LifeSupport = SocialMatchAuthority.LifeSupportKind;
 
     public string EntityId { get; private set; } = "";
     public string RoomId { get; private set; } = "";

@@ -5,7 +5,6 @@ namespace Pelmora.Rules.Social;
 // The end of the match, and the record of it that is kept from the start.
 public sealed partial class SocialMatchAuthority
 {
-    const string Mode = "SocialDeduction";
     const int MaxReplay = 256;
 
     readonly SocialMatchSummary summary;

@@ -7,7 +7,9 @@ public sealed partial class SocialMatchAuthority
 {
     const int MaxTerminals = 16, MinTasks = 3, MaxTasks = 5;
     const double WidestTerminal = 5;
-    const string TaskKind = "task", MeetingKind = "meeting", LifeSupportKind = "life-support";
+
+    /// What a terminal can be.
+    public const string TaskKind = "task", MeetingKind = "meeting", LifeSupportKind = "life-support";
 
     // Both in the order of their ids.
     Terminal[] terminals = [];

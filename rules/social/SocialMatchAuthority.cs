@@ -25,7 +25,7 @@ public sealed partial class SocialMatchAuthority : MatchRules
         state = new()
         {
             MatchId = matchId,
-            Mode = Mode,
+            Mode = GameMode.SocialDeduction,
             Phase = SocialPhase.WaitingForPlayers,
             PhaseRevision = 1,
             ServerRevision = 1,
@@ -38,7 +38,7 @@ public sealed partial class SocialMatchAuthority : MatchRules
         };
         emergency = new() { MatchId = matchId };
         meeting = new() { MatchId = matchId };
-        summary = new() { MatchId = matchId, Mode = Mode };
+        summary = new() { MatchId = matchId, Mode = GameMode.SocialDeduction };
     }
 
     /// What `canSee` or a listener of `BroadcastActivity` has thrown. The operation goes on as if nothing had been seen or heard:
