@@ -104,6 +104,10 @@ public sealed partial class HobrinControlController : Component
     protected override void OnDisable() => ShutDown();
     protected override void OnQuit() => ShutDown();
 
+    /// Where the agent runtime of this machine listens. Options that name no such place raise an argument or a format error.
+    internal static BridgeEndpoint RuntimeOf(App app) =>
+        new(app.Arguments.Value("--hobrin-endpoint") ?? "http://127.0.0.1:50051", app.Environment.Read("HOBRIN_BRIDGE_TOKEN") ?? "");
+
     void ReadSettings()
     {
         var (arguments, reason) = (App.Arguments, "");
@@ -117,10 +121,7 @@ public sealed partial class HobrinControlController : Component
             if (double.IsFinite(rate)) observationRate = Math.Clamp(rate, 1, 60);
             else configurationError = "Observation rate must be finite.";
         }
-        try
-        {
-            endpoint = new(arguments.Value("--hobrin-endpoint") ?? "http://127.0.0.1:50051", App.Environment.Read("HOBRIN_BRIDGE_TOKEN") ?? "");
-        }
+        try { endpoint = RuntimeOf(App); }
         catch (UriFormatException)
         {
             configurationError = "The HOBRIN Runtime endpoint is not a valid loopback HTTP address.";

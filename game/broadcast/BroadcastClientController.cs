@@ -146,7 +146,7 @@ public sealed class BroadcastClientController : Component
 
     BridgeEndpoint? Endpoint()
     {
-        try { return new(App.Arguments.Value("--hobrin-endpoint") ?? "http://127.0.0.1:50051", App.Environment.Read("HOBRIN_BRIDGE_TOKEN") ?? ""); }
+        try { return HobrinControlController.RuntimeOf(App); }
         catch (Exception error) when (error is ArgumentException or FormatException) { return null; }
     }
 
