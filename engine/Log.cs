@@ -25,7 +25,7 @@ public sealed class Log
     public void Exception(Exception error) => Write(new(LogKind.Exception, error.ToString()));
 
     /// Calls every listener of an event. One that fails is logged, and ends only its own call.
-    internal void Tell<T>(T? listeners, Action<T> call) where T : Delegate
+    public void Tell<T>(T? listeners, Action<T> call) where T : Delegate
     {
         foreach (var listener in Delegate.EnumerateInvocationList(listeners))
         {

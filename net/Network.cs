@@ -144,11 +144,11 @@ public sealed class Network : Component
         Join().Close(session.Transport);
     }
 
-    internal void Tell(LinkEvent change, ulong client) => Each(LinkChanged, handler => handler(change, client));
-    internal void TellFailure() => Each(LinkFailed, static handler => handler());
-    internal void TellConnected(ulong client) => Each(ClientConnected, handler => handler(client));
-    internal void TellDisconnected(ulong client) => Each(ClientDisconnected, handler => handler(client));
-    internal void Tell(SceneEvent change, string scene) => Each(SceneChanged, handler => handler(change, LocalClientId, scene));
+    internal void Tell(LinkEvent change, ulong client) => App.Log.Tell(LinkChanged, handler => handler(change, client));
+    internal void TellFailure() => App.Log.Tell(LinkFailed, static handler => handler());
+    internal void TellConnected(ulong client) => App.Log.Tell(ClientConnected, handler => handler(client));
+    internal void TellDisconnected(ulong client) => App.Log.Tell(ClientDisconnected, handler => handler(client));
+    internal void Tell(SceneEvent change, string scene) => App.Log.Tell(SceneChanged, handler => handler(change, LocalClientId, scene));
 
     /// A mistake of our own code, named once in a session.
     internal void Complain(string text)
@@ -161,15 +161,6 @@ public sealed class Network : Component
     {
         try { call(component); }
         catch (Exception error) { component.App.Log.Exception(error); }
-    }
-
-    void Each<T>(T? handlers, Action<T> call) where T : Delegate
-    {
-        foreach (var handler in Delegate.EnumerateInvocationList(handlers))
-        {
-            try { call(handler); }
-            catch (Exception error) { App.Log.Exception(error); }
-        }
     }
 
     void Begin(Session session)
