@@ -43,12 +43,11 @@ static class LocalServices
     static void KeepVillage(App app)
     {
         if (app.Arguments.Has("--quarn-server") || !string.IsNullOrEmpty(app.Arguments.Value("--quarn-api"))) return;
-        const int usual = 5080;
         var rooms = app.State<RoomService>();
-        (rooms.BaseUrl, rooms.Starting) = (Address(usual), true);
+        (rooms.BaseUrl, rooms.Starting) = (Address(About.UsualPort), true);
         _ = Task.Run(async () =>
         {
-            try { await Keep(usual, app, port => (rooms.BaseUrl, rooms.Starting) = (Address(port), false)); }
+            try { await Keep(About.UsualPort, app, port => (rooms.BaseUrl, rooms.Starting) = (Address(port), false)); }
             finally { rooms.Starting = false; }
         });
 

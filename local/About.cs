@@ -8,6 +8,7 @@ namespace Pelmora.Local;
 public sealed record About(string Program, string Build)
 {
     /// Other builds may serve at the first of these; ours then takes the next.
+    public const int UsualPort = 5080;
     const int Ports = 10;
 
     /// What belongs to the one who has set it, and to nobody whom his program starts.

@@ -30,7 +30,7 @@ public sealed class LocalService : IAsyncDisposable
         var builder = WebApplication.CreateEmptyBuilder(new() { ContentRootPath = AppContext.BaseDirectory });
         builder.WebHost.UseKestrelCore().ConfigureKestrel(kestrel =>
         {
-            kestrel.Listen(IPAddress.Loopback, settings.Port ?? Settings.UsualPort);
+            kestrel.Listen(IPAddress.Loopback, settings.Port ?? About.UsualPort);
             kestrel.Limits.MaxRequestBodySize = LargestRequest;
         });
         builder.Services.AddRoutingCore();
@@ -60,7 +60,7 @@ public sealed class LocalService : IAsyncDisposable
         catch (IOException taken) when (taken.InnerException is AddressInUseException)
         {
             // A game that starts a second copy has what it wants; a person may wonder.
-            if (settings.Log is null) Console.WriteLine($"Port {settings.Port ?? Settings.UsualPort} is taken: another copy seems to serve there.");
+            if (settings.Log is null) Console.WriteLine($"Port {settings.Port ?? About.UsualPort} is taken: another copy seems to serve there.");
         }
         catch (SocketException closed)      // the system keeps the port for itself
         {

@@ -9,7 +9,7 @@ sealed class RunningService(int port)
     static readonly JsonSerializerOptions whole = new(JsonSerializerDefaults.Web) { RespectNullableAnnotations = true, RespectRequiredConstructorParameters = true };
 
     /// The service at the port that somebody has named, or else the one that came with this program.
-    public static async Task<RunningService> Find(int? named, int first = Settings.UsualPort)
+    public static async Task<RunningService> Find(int? named, int first = About.UsualPort)
     {
         if (named is { } port) return new(port);
         using var web = About.Web(TimeSpan.FromSeconds(2));

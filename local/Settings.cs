@@ -18,8 +18,6 @@ public sealed record Settings
         What follows "--" is handed to every program that is started.
         """;
 
-    public const int UsualPort = 5080;
-
     /// 0 takes any free port.
     public int? Port { get; init; }
 
