@@ -49,7 +49,7 @@ sealed class BroadcastFigure : ICharacterMotionState
         hobrin = now;
         root.Position = new(new Vector2(now.X, now.Y) - HobrinCharacter.CapsuleOffset, 0);
         figure.Wear((int)now.CosmeticIndex);
-        figure.Mark.Enabled = Facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
+        figure.Mark.Enabled = CrewFigure.ShowsChest(Facing);
     }
 
     public void Animate(double now)

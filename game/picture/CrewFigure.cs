@@ -30,6 +30,9 @@ sealed class CrewFigure
 
     public SpriteRenderer Mark { get; }
 
+    /// Who turns his back shows no mark.
+    public static bool ShowsChest(FacingDirection facing) => facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
+
     public void Wear(int cosmeticIndex)
     {
         Mark.Sprite = art.identityMarks[Math.Clamp(cosmeticIndex, 0, art.identityMarks.Length - 1)];

@@ -76,7 +76,7 @@ public sealed class SocialAvatarArt : Component
         if (id.Length == 0) return;
         if (id != appliedId || character.CosmeticIndex != appliedIndex) Dress(art, id, character.CosmeticIndex);
         Move(visual, character);
-        figure!.Mark.Enabled = renderer.Enabled && visual.ActiveInTree && character.Facing is not (FacingDirection.UpRight or FacingDirection.Up or FacingDirection.UpLeft);
+        figure!.Mark.Enabled = renderer.Enabled && visual.ActiveInTree && CrewFigure.ShowsChest(character.Facing);
     }
 
     protected override void OnDestroy()
