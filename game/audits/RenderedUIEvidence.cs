@@ -94,6 +94,5 @@ public sealed partial class RenderedUIEvidence : Component
         };
     }
 
-    static double Percentile(double[] sorted, double share) =>
-        sorted.Length == 0 ? 0 : sorted[Math.Min(sorted.Length, (int)Math.Ceiling(sorted.Length * share)) - 1];
+    static double Percentile(double[] sorted, double share) => sorted.Length == 0 ? 0 : Samples.Rank(sorted, share);
 }

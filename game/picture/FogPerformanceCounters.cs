@@ -1,9 +1,11 @@
+using Pelmora.Engine;
+
 namespace Pelmora.Game;
 
 /// What the fog costs, over the latest frames and in all.
 public sealed class FogPerformanceCounters
 {
-    const int Samples = 4096, MostRays = 193;
+    const int MostSamples = 4096, MostRays = 193;
     const double Deadline = 16.71666666666667;
 
     /// Its fields are the names in the file.
@@ -22,7 +24,7 @@ public sealed class FogPerformanceCounters
         public double p50, p95, p99, max;
     }
 
-    readonly double[] frame = new double[Samples], fog = new double[Samples], geometry = new double[Samples], upload = new double[Samples], lag = new double[Samples];
+    readonly double[] frame = new double[MostSamples], fog = new double[MostSamples], geometry = new double[MostSamples], upload = new double[MostSamples], lag = new double[MostSamples];
     int count, cursor;
     long frames, updates, rays, moving, frameDeadlineMisses;
     double first, last, maxFog, maxFrame;
@@ -43,7 +45,7 @@ public sealed class FogPerformanceCounters
             if (interval > Deadline) frameDeadlineMisses++;
         }
         (frame[cursor], fog[cursor], geometry[cursor], upload[cursor], lag[cursor]) = (interval, fogMs, geometryMs, uploadMs, lagPixels);
-        (cursor, count) = ((cursor + 1) % Samples, Math.Min(count + 1, Samples));
+        (cursor, count) = ((cursor + 1) % MostSamples, Math.Min(count + 1, MostSamples));
         frames++;
         if (refreshed) updates++;
         if (sightChanged) moving++;
@@ -66,8 +68,11 @@ public sealed class FogPerformanceCounters
     Distribution Summarize(double[] ring)
     {
         double[] kept = [.. ring.Take(count).Where(Finite).Order()];
-        return kept.Length == 0 ? new() : new() { count = kept.Length, p50 = Rank(0.5), p95 = Rank(0.95), p99 = Rank(0.99), max = kept[^1] };
-
-        double Rank(double share) => kept[Math.Max(0, (int)Math.Ceiling(kept.Length * share) - 1)];
+        return kept.Length == 0 ? new() : new()
+        {
+            count = kept.Length,
+            p50 = Samples.Rank(kept, 0.5), p95 = Samples.Rank(kept, 0.95), p99 = Samples.Rank(kept, 0.99),
+            max = kept[^1],
+        };
     }
 }
