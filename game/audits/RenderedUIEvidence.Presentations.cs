@@ -55,7 +55,7 @@ partial class RenderedUIEvidence
     {
         if (presentationOutputFailed || presentationEvents == MostPresentations || happened is not SocialKillPresentationEvent kill || presentationOwner is not { } owner
             || kill.MatchId != owner.State.MatchId || kill.RecipientHobrinId != owner.Self
-            || !Guid.TryParseExact(kill.PresentationId, "N", out _) || !presentationIds.Add(kill.PresentationId)) return;
+            || !Ids.Valid(kill.PresentationId) || !presentationIds.Add(kill.PresentationId)) return;
         var run = new Run(owner, App.Clock.RealTime, new()
         {
             engine_version = App.Facts.EngineVersion, graphics = App.Graphics.Api, version = App.Facts.Version,

@@ -125,7 +125,7 @@ partial class SocialPrivacyProbe
     }
 
     bool FarEligible =>
-        Owner is { HasOwnState: true, Own.Life: SocialLife.Alive, State.Phase: SocialPhase.Exploration } && RoomOf(Owner) == "security"
+        Owner is { HasOwnState: true, Own.Life: SocialLife.Alive, State.Phase: SocialPhase.Exploration } && RoomOf(Owner) == RoomId.Security
         && Now - lastOwnWorldAt <= FreshWorldSeconds && StandsStill(CharacterOf(Owner), StandingSpeedSquared);
 
     bool FarReady => farSince >= 0 && Now - farSince >= FarReadySeconds && FarEligible;

@@ -45,7 +45,7 @@ partial class SocialProtocolFaultProbe
             return (taken, new SocialCancelWorkCommand { Context = taken, WorkId = taken.CorrelationId });
         }
         var context = own.Context();
-        if (stage == WrongMatch) context.MatchId = Guid.NewGuid().ToString("N");
+        if (stage == WrongMatch) context.MatchId = Ids.New();
         if (stage == Expired) context.ExpiresAtUnixMs = App.MatchTime - 1000;
         if (stage == StalePhase) context.PhaseRevision = own.State.PhaseRevision - 1;
         var kill = new SocialKillCommand { Context = context, TargetHobrinId = own.Self };

@@ -16,7 +16,7 @@ public sealed class PresentationLedger
     public bool Accept(string expectedMatch, string self, string eventMatch, string recipient, string id, string bodyId, string victim, float x, float y, long at, long now)
     {
         if (expectedMatch.Length == 0 || expectedMatch != eventMatch || self.Length == 0 || self != recipient) return false;
-        if (!Guid.TryParseExact(id, "N", out _) || !Guid.TryParseExact(bodyId, "N", out _) || victim.Length is 0 or > LongestId) return false;
+        if (!Ids.Valid(id) || !Ids.Valid(bodyId) || victim.Length is 0 or > LongestId) return false;
         if (!float.IsFinite(x) || !float.IsFinite(y) || at <= 0 || at < now - Oldest || at > now + MostAhead) return false;
         if (expectedMatch != match)
         {

@@ -263,7 +263,7 @@ sealed class CommunicationPanel : IDisposable
     {
         UpdateSend();
         if (!send.Enabled) return;
-        var (correlation, now, direct) = (Guid.NewGuid().ToString("N"), App.Current.MatchTime, channel.Value == "direct");
+        var (correlation, now, direct) = (Ids.New(), App.Current.MatchTime, channel.Value == "direct");
         if (!owner.Submit(new SendMessageCommand
         {
             MatchId = owner.Peers.MatchId, ChannelId = channel.Value, RecipientHobrinId = direct ? chosen : "", Text = composer.Value,

@@ -105,7 +105,7 @@ partial class BroadcastSession
     public void VisibleActivity(float x, float y, string hobrin, string terminal, string activity, long now)
     {
         if (projectors.Count == 0) return;
-        var id = Guid.NewGuid().ToString("N");
+        var id = Ids.New();
         foreach (var projector in projectors.Values)
             if (projector.SeenHobrinRecently(hobrin, now) && projector.Permits(x, y)) projector.Note("activity-seen", id, hobrin, "", "", "", now, 2, activity, 0);
     }

@@ -110,7 +110,7 @@ partial class BroadcastViewProjector
         double dx = followed.X - movementX, dy = followed.Y - movementY;
         if (reportedMovement != 0 && now - movementAt < MovementPauseMs) return;
         if (still ? reportedMovement is 0 or Still : dx * dx + dy * dy < 0.25) return;
-        Note("movement-seen", NewId(), followed.HobrinId, "", "", lastRooms.GetValueOrDefault(followed.HobrinId) ?? "", now, 2, followed.DisplayName, movementState);
+        Note("movement-seen", Ids.New(), followed.HobrinId, "", "", lastRooms.GetValueOrDefault(followed.HobrinId) ?? "", now, 2, followed.DisplayName, movementState);
         (movementX, movementY, movementAt, reportedMovement) = (followed.X, followed.Y, now, movementState);
     }
 
@@ -121,7 +121,7 @@ partial class BroadcastViewProjector
         if (told is not null && SaysNothingNew(told, view)) return;
         told = view;
         semantic++;
-        Note("public-state", NewId(), "", "", "", view.EmergencyRoomId, now, view.Terminal ? 0 : 2, view.Phase.ToString(), view.CrewTasksCompleted);
+        Note("public-state", Ids.New(), "", "", "", view.EmergencyRoomId, now, view.Terminal ? 0 : 2, view.Phase.ToString(), view.CrewTasksCompleted);
     }
 
     static bool SaysNothingNew(BroadcastView before, BroadcastView view)

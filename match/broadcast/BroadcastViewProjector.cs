@@ -169,7 +169,7 @@ public sealed partial class BroadcastViewProjector
                 Facing = Math.Min(each.Facing, 7), CosmeticIndex = Math.Min(each.Cosmetic, (uint)MostPlayers - 1),
             });
             if (!lastRooms.TryGetValue(each.Id, out var room) || room != each.Room)
-                Note("hobrin-seen", NewId(), each.Id, "", "", each.Room ?? "", now, 2, each.Name, 0);
+                Note("hobrin-seen", Ids.New(), each.Id, "", "", each.Room ?? "", now, 2, each.Name, 0);
         }
         lastRooms.Clear();
         foreach (var each in shown) lastRooms.TryAdd(each.Id, each.Room);
@@ -186,7 +186,7 @@ public sealed partial class BroadcastViewProjector
                 BodyId = each.Id, VictimHobrinId = each.Victim, VictimDisplayName = each.Name ?? "", X = each.X, Y = each.Y, CosmeticIndex = Math.Min(each.Cosmetic, (uint)MostPlayers - 1),
             });
             if (last is null || !last.Bodies.Any(known => known.BodyId == each.Id))
-                Note("body-seen", NewId(), each.Victim, "", "", "", now, 1, each.Name ?? "", 0);
+                Note("body-seen", Ids.New(), each.Victim, "", "", "", now, 1, each.Name ?? "", 0);
         }
     }
 
@@ -213,5 +213,4 @@ public sealed partial class BroadcastViewProjector
     }
 
     static bool Valid(Hobrin each) => BroadcastObserverRules.Id(each.Id) && JoinTicketCodec.IsPlayerNameValid(each.Name);
-    static string NewId() => Guid.NewGuid().ToString("N");
 }

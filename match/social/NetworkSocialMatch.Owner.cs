@@ -64,7 +64,7 @@ partial class NetworkSocialMatch
     {
         MatchId = State.MatchId,
         PhaseRevision = State.PhaseRevision,
-        CorrelationId = Guid.NewGuid().ToString("N"),
+        CorrelationId = Ids.New(),
         ExpiresAtUnixMs = App.MatchTime + CommandLife,
         ConnectionGeneration = Own.ConnectionGeneration,
     };
