@@ -38,10 +38,10 @@ public sealed class Eyepiece : Component
         view.Enabled = !PresentationSight.Observer & PresentationSight.TryGet(out var eye, out var radius, out _, strict: true) && Camera.Main is { Orthographic: true };
         if (!view.Enabled) return;
         SceneObject.Position = new(eye, 0);
-        var now = (radius, 2 * Camera.Main!.Size / Math.Clamp(Camera.Main.PixelHeight, 1, Finest));
-        if (now == drawn) return;
-        drawn = now;
-        Draw(radius, now.Item2);
+        var pixel = 2 * Camera.Main!.Size / Math.Clamp(Camera.Main.PixelHeight, 1, Finest);
+        if (drawn == (radius, pixel)) return;
+        drawn = (radius, pixel);
+        Draw(radius, pixel);
     }
 
     protected override void OnDestroy() => mesh.Dispose();
