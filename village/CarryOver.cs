@@ -12,4 +12,7 @@ public sealed class CarryOver
 
     /// A shared village is gone without its guest having left it.
     public bool lostVillage;
+
+    /// The shaders of all weathers are made, or will be: they need not be asked for again.
+    public bool expectsWeather;
 }

@@ -44,19 +44,27 @@ public sealed class VillageSky
             veil.Material = new(assets.airShader);
             veil.Material.Values.Set("_PixelsPerUnit", map.pixelsPerUnit);
         });
-        // Nobody shall wait for a shader when the first night falls, nor when he chooses the next weather while the last one still fades.
-        scene.App.Graphics.Expect(weatherVeil.Material!);
-        foreach (var weights in (Vector4[])[Vector4.UnitX, Vector4.UnitY, Vector4.UnitZ, Vector4.UnitW, new(1, 1, 0, 0), new(0, 0, 1, 1)])
-        {
-            var sky = new Material(assets.weatherShader);
-            ComputeOnly(weights, sky);
-            scene.App.Graphics.Expect(sky);
-        }
+        ExpectWeather(scene.App, assets);
         thunder = air.Add<SoundSource>(source =>
         {
             source.Clip = assets.thunderClip;
             source.Volume = 0.42f;
         });
+    }
+
+    /// Nobody shall wait for a shader when the first night falls, nor when he chooses the next weather while the last one still fades.
+    void ExpectWeather(App app, VillageAssets assets)
+    {
+        var kept = app.State<CarryOver>();
+        if (kept.expectsWeather) return;
+        kept.expectsWeather = true;
+        app.Graphics.Expect(weatherVeil!.Material!);
+        foreach (var weights in (Vector4[])[Vector4.UnitX, Vector4.UnitY, Vector4.UnitZ, Vector4.UnitW, new(1, 1, 0, 0), new(0, 0, 1, 1)])
+        {
+            var sky = new Material(assets.weatherShader);
+            ComputeOnly(weights, sky);
+            app.Graphics.Expect(sky);
+        }
     }
 
     public NightWeather nightWeather;
