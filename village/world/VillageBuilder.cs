@@ -7,8 +7,8 @@ public sealed class VillageBuilder(QuarnVillage village, QuarnFlatVillage? flatV
     static readonly string[] Grass = ["MeadowGrass", "SilverGrass", "Sedge", "Reeds", "Herbs"];
     static readonly string[] Wood = ["Fir", "BentFir", "Birch", "Oak", "Willow", "Boulder"];
 
-    /// In map pixels, how far the wood goes on beyond the map, and how dark it is there. The ground's shader has the same numbers.
-    const float Beyond = 110, Dimmest = 0.14f;
+    /// In map pixels, how far the wood goes on beyond the map, and how dark it is there.
+    public const float Beyond = 110, Dimmest = 0.14f;
 
     /// All that the rules know of; a room server needs no more.
     static readonly string[] Ruled = [.. Professions, "OilTorch", "RepairBridge", "Belfry"];

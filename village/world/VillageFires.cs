@@ -46,7 +46,7 @@ public sealed class VillageFires
             emitters[i + 1] = new(x, y, (13 * x + 31 * y) % 97 * 0.55f / 96 + 0.2f, 0);
             if (!sourceIndices.TryAdd((x, y), i + 1)) throw new InvalidOperationException($"Two light sources share the point {x}, {y}.");
         }
-        globals.Set("_QuarnMapSize", new Vector4(map.width, map.height, 0, 0));
+        globals.Set("_QuarnMapSize", new Vector4(map.width, map.height, VillageBuilder.Beyond, VillageBuilder.Dimmest));
         globals.Set("_QuarnEmitters", emitters);
     }
 

@@ -6,10 +6,7 @@
 uniform vec4 _QuarnGroundLightPlace;
 uniform sampler2D _QuarnGroundLight;
 uniform float _PixelsPerUnit;
-uniform vec4 _QuarnMapSize;
-
-// Map pixels from its edge to the darkness, and what is seen there.
-const float Beyond = 110.0, Dimmest = 0.14;
+uniform vec4 _QuarnMapSize;   // its two sides, how far the land goes on beyond them, and how light it is there
 
 varying vec2 share;
 varying vec2 lit;
@@ -23,7 +20,7 @@ void main()
     vec2 seen = onView(map);
     share = texture0.xy;
     vec2 away = max(-map, map - _QuarnMapSize.xy);
-    day = 1.0 - max(0.0, max(away.x, away.y)) / Beyond;
+    day = 1.0 - max(0.0, max(away.x, away.y)) / _QuarnMapSize.z;
     lit = (seen - _QuarnGroundLightPlace.xy) * _QuarnGroundLightPlace.zw;
     gl_Position = onScreen(position);
 }
@@ -45,7 +42,7 @@ vec3 ink()
 
 void main()
 {
-    vec3 light = skylight() * max(day, Dimmest);
+    vec3 light = skylight() * max(day, _QuarnMapSize.w);
 #ifdef QUARN_DARK
     light += texture(_QuarnGroundLight, lit).rgb * (2.0 * _QuarnSky.w);
     result = vec4(ink() * light + nightAir(), 1.0);
