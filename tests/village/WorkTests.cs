@@ -133,9 +133,9 @@ public class WorkTests
         var (w, h) = (tiny.App.Window.Width, tiny.App.Window.Height);
         var scale = HudKit.HudScale(new(w, h));
         Assert.True(hands.Open());
-        Click(400, 20, 198);
+        Click(400, 20, 215);
         Assert.True(work.workHelp);
-        Click(440, 20, 233);
+        Click(440, 20, 235);
         Assert.Null(work.bench);
 
         // A point of the board, which is 466 wide and lies in the middle.
