@@ -88,10 +88,10 @@ public class TouchTests
 
         // The first touch chooses a card, the large button gives the stone.
         Until(CouncilPhase.Voting);
-        var (seats, tray) = (village.Council.CouncilSeats.Count, widgets.CouncilTray(fingers.Hud.X, fingers.Hud.Y, village.Council.CouncilSeats.Count));
-        fingers.Tap(CouncilWidgets.CouncilCard(seats, seats, tray).Center);
+        var (seats, tray) = (village.Council.CouncilSeats.Count, widgets.CouncilTray(fingers.Hud.X, fingers.Hud.Y));
+        fingers.Tap(tray.Card(seats).Center);
         Assert.Equal(CouncilRules.Uncast, village.Council.CouncilLocalSeat.ballot);
-        fingers.Tap(widgets.CouncilCastButton(tray).Center);
+        fingers.Tap(widgets.CouncilCastButton(tray.Area).Center);
         Assert.Equal(CouncilRules.Abstain, village.Council.CouncilLocalSeat.ballot);
 
         for (var night = 0; night < 20000 && !village.Watch.Finished; night++) tiny.Tick();

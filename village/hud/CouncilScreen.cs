@@ -19,7 +19,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
 
     Council Council => village.Council;
 
-    public Rect CouncilTray(float w, float h) => widgets.CouncilTray(w, h, Council.CouncilSeats.Count);
+    public BallotTray CouncilTray(float w, float h) => widgets.CouncilTray(w, h);
 
     /// The card of whoever speaks here: as wide as its name asks.
     Rect Identity(float w)
@@ -192,7 +192,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
     }
 
     /// The first click chooses a card, the second one casts the stone; Enter casts what is chosen.
-    void Vote(VillageHud hud, Keyboard? keys, bool enter, bool click, Rect tray, CouncilSeat own)
+    void Vote(VillageHud hud, Keyboard? keys, bool enter, bool click, BallotTray tray, CouncilSeat own)
     {
         var seats = Council.CouncilSeats.Count;
         if (keys is not null)
@@ -203,13 +203,13 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         }
         for (var i = 0; click && i <= seats; i++)
         {
-            if (!hud.Points(CouncilWidgets.CouncilCard(seats, i, tray))) continue;
+            if (!hud.Points(tray.Card(i))) continue;
             var value = i == seats ? Abstain : i;
             if (value == own.number - 1) return;
             if (value == councilChoice) Council.CouncilVote(value);
             else councilChoice = value;
             return;
         }
-        if (councilChoice != None && (enter || click && hud.Points(widgets.CouncilCastButton(tray)))) Council.CouncilVote(councilChoice);
+        if (councilChoice != None && (enter || click && hud.Points(widgets.CouncilCastButton(tray.Area)))) Council.CouncilVote(councilChoice);
     }
 }

@@ -2,13 +2,25 @@ using static Pelmora.Village.CouncilRules;
 
 namespace Pelmora.Village;
 
+/// Where the ballots lie. The last card, after those of the seats, is the white stone.
+public readonly record struct BallotTray(Rect Area, int Columns)
+{
+    public const int CardPitch = 52;
+
+    public Rect Card(int index)
+    {
+        var width = MathF.Floor((Area.Width - 12) / Columns);
+        return new(Area.X + MathF.Floor((Area.Width - width * Columns) / 2) + index % Columns * width, Area.Y + 5 + index / Columns * CardPitch, width - 2, CardPitch - 2);
+    }
+}
+
 /// What one speaks, votes and learns with: speech bar, ballots, verdict. Drawing and input use the same rectangles.
 public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
 {
     /// Below fewer cards there would be no room for what is said of them.
     const int FewestCards = 5;
 
-    const int CardHeight = 50, CardPitch = 52, None = -2;
+    const int None = -2;
 
     /// So long the circle reads what it has come together for.
     const double PurposeSeconds = 6;
@@ -46,22 +58,16 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         return new(bar.X + 7 + index * (width + 3), bar.Y + (Touch ? 41 : 30), width, Touch ? 32 : 20);
     }
 
-    public static int CouncilColumns(float width, int seats) => Math.Min(Math.Max(2, (int)MathF.Floor((width - 14) / 59)), seats + 1);
-
-    public Rect CouncilTray(float w, float h, int seats)
+    /// The ballots lie in one row when they can. Long names take wider cards and a second row.
+    public BallotTray CouncilTray(float w, float h)
     {
-        var width = Math.Min(Math.Max(seats + 1, FewestCards) * 69 + 14, w - 16);
-        var columns = CouncilColumns(width, seats);
-        var height = (seats + columns) / columns * CardPitch + (Touch ? 45 : 33);
-        return new(MathF.Floor((w - width) / 2), h - 8 - height, width, height);
-    }
-
-    /// The last card, after those of the seats, is the white stone.
-    public static Rect CouncilCard(int seats, int index, Rect tray)
-    {
-        var columns = CouncilColumns(tray.Width, seats);
-        var width = MathF.Floor((tray.Width - 12) / columns);
-        return new(tray.X + MathF.Floor((tray.Width - width * columns) / 2) + index % columns * width, tray.Y + 5 + index / columns * CardPitch, width - 2, CardHeight);
+        var (cards, widest, room) = (Council.CouncilSeats.Count + 1, 0f, w - 30);
+        foreach (var seat in Council.CouncilSeats) widest = Math.Max(widest, kit.HudMeasure(seat.name));
+        var narrowest = Math.Max(59, Math.Min(widest + 6, MathF.Floor(room / ((cards + 1) / 2))));
+        var width = Math.Min(Math.Max(cards, FewestCards) * Math.Max(69, narrowest), room);
+        var columns = Math.Clamp((int)(width / narrowest), 2, cards);
+        var height = (cards + columns - 1) / columns * BallotTray.CardPitch + (Touch ? 45 : 33);
+        return new(new(MathF.Floor((w - width - 14) / 2), h - 8 - height, width + 14, height), columns);
     }
 
     public Rect CouncilCastButton(Rect tray) => new(tray.EndX - 117, tray.EndY - (Touch ? 37 : 24), 111, Touch ? 32 : 19);
@@ -118,18 +124,18 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
     public void DrawCouncilBallots(VillageHud hud, CouncilSpeech faces, float w, float h, int councilChoice)
     {
         var (seats, own) = (Council.CouncilSeats, Council.CouncilLocalSeat);
-        var tray = CouncilTray(w, h, seats.Count);
+        var tray = CouncilTray(w, h);
         var done = own is not { ballot: Uncast };
         var choice = own is not null && done ? own.ballot : councilChoice;
-        kit.HudPanel(tray);
+        kit.HudPanel(tray.Area);
         var stones = 0;
         for (var i = 0; i <= seats.Count; i++)
         {
             var seat = i < seats.Count ? seats[i] : null;
             if (seat is { ballot: not Uncast }) stones++;
-            DrawCard(hud, faces, CouncilCard(seats.Count, i, tray), seat, seat is not null && seat == own, choice == (seat is null ? Abstain : i), done);
+            DrawCard(hud, faces, tray.Card(i), seat, seat is not null && seat == own, choice == (seat is null ? Abstain : i), done);
         }
-        DrawFooter(tray, own, done, choice, stones);
+        DrawFooter(tray.Area, own, done, choice, stones);
     }
 
     void DrawCard(VillageHud hud, CouncilSpeech faces, Rect card, CouncilSeat? seat, bool mine, bool chosen, bool done)
@@ -148,7 +154,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
             kit.Diamond(x + width - 8, y + 8, HudGold);
             kit.Bar(x + width - 9, y + 7, 2, 1, HudInk);
         }
-        kit.HudCenter(x + width / 2, y + 32, kit.FitInk(seat?.name ?? "Никто", width - 4), mine ? HudJade : HudPaper);
+        DrawName(seat?.name ?? "Никто", x + width / 2, y + 32, width - 4, mine ? HudJade : HudPaper);
         if (!pointed) return;
         if (seat is null)
         {
@@ -161,6 +167,21 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
             : chosen ? "Ещё один щелчок — опустить камень"
             : "Выбрать для голосования";
         hud.Hover(faces.TitleOf(seat), note);
+    }
+
+    /// The widest names stand in two lines.
+    void DrawName(string name, float middle, float y, float room, Color color)
+    {
+        if (kit.HudMeasure(name) <= room)
+        {
+            kit.HudCenter(middle, y, name, color);
+            return;
+        }
+        var (cut, used) = (0, 0f);
+        while (cut < name.Length && used + kit.Advance(name[cut]) <= room) used += kit.Advance(name[cut++]);
+        if (name.AsSpan(0, cut).LastIndexOfAny(" -_") is > 0 and var gap) cut = gap + 1;
+        kit.HudCenter(middle, y - 6, name.AsSpan(0, cut), color);
+        kit.HudCenter(middle, y + 4, name.AsSpan(cut), color);
     }
 
     void DrawFooter(Rect tray, CouncilSeat? own, bool done, int choice, int stones)

@@ -85,7 +85,7 @@ public sealed class HudKit
         painter.Tint = tint;
     }
 
-    public void HudCenter(float x, float y, string? text, Color color) => HudText(x - HudMeasure(text) / 2, y, text, color);
+    public void HudCenter(float x, float y, ReadOnlySpan<char> text, Color color) => HudText(x - HudMeasure(text) / 2, y, text, color);
 
     /// The text itself when it fits, else its beginning with "…".
     [return: NotNullIfNotNull(nameof(value))]

@@ -185,7 +185,7 @@ public sealed class VillageHud
         var x = MathF.Round(Math.Max(8, Math.Min(Pointer.X - width / 2, w - 8 - width)));
         var y = MathF.Round(Pointer.Y > h / 2 ? Pointer.Y - height - 12 : Pointer.Y + 17);
         // The cards of a vote are read together with the note.
-        if (village.Council.councilPhase == CouncilPhase.Voting && Council.CouncilTray(w, h) is var tray && Points(tray))
+        if (village.Council.councilPhase == CouncilPhase.Voting && Council.CouncilTray(w, h).Area is var tray && Points(tray))
             y = MathF.Round(Math.Max(2, tray.Y - height - 3));
         Kit.HudPanel(new(x, y, width, height));
         Kit.HudText(x + 8, y + 4, Kit.FitInk(tipName, width - 15), HudPaper);
