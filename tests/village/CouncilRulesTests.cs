@@ -74,6 +74,16 @@ public class CouncilRulesTests
         var monster = Enumerable.Range(0, 50).Select(seed => LineOf(other, seats, null, true, new(seed))).Distinct().Order();
         Assert.Equal(new[] { "А где был Илья перед звоном?", CouncilAlibis[0] }.Order(), monster);
         own.ownName = true;
+        // What the seat of a player who has left says fits a man and a woman.
+        foreach (var sight in Enum.GetValues<CouncilSight>())
+        {
+            string Line(int trade)
+            {
+                own.trade = trade;
+                return LineOf(own, seats, new(other.person, sight), false, new(1));
+            }
+            Assert.Equal(Line(0), Line(2));
+        }
         Assert.Contains(Enumerable.Range(0, 50), seed => LineOf(other, seats, null, true, new(seed)) == "Илья, а где вы были перед звоном?");
 
         static Resident Someone() => (Resident)System.Runtime.CompilerServices.RuntimeHelpers.GetUninitializedObject(typeof(Resident));

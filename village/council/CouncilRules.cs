@@ -47,13 +47,18 @@ public static class CouncilRules
         if (memory is { } seen)
         {
             var saw = Words.Of(seat.trade, "видел");
-            if (seen.sight == CouncilSight.UnknownWolf) return $"Я {saw} {(vampireNight ? "тень" : "шерсть")} в темноте. Лица не {Words.Of(seat.trade, "разглядел")}.";
+            if (seen.sight == CouncilSight.UnknownWolf)
+                return seat.ownName ? $"В темноте мелькнула {(vampireNight ? "тень" : "шерсть")}. Лица не разглядеть." : $"Я {saw} {(vampireNight ? "тень" : "шерсть")} в темноте. Лица не {Words.Of(seat.trade, "разглядел")}.";
             var suspect = IndexOf(seats, seen.suspect);
             if (suspect >= 0 && seats[suspect] != seat)
             {
                 seat.accusation = suspect;
                 return seats[suspect].name + seen.sight switch
                 {
+                    // Here speaks the seat of a player who has left: its words fit every name.
+                    CouncilSight.Change when seat.ownName => " — клыки проступили у меня на глазах!",
+                    CouncilSight.Attack when seat.ownName => " — вот кто был у места нападения!",
+                    _ when seat.ownName => " — руна в руках у алтаря, у меня на глазах.",
                     CouncilSight.Change => $" — я {saw}, как проступили клыки!",
                     CouncilSight.Attack => $" — я {Words.Of(seat.trade, "узнал")} этого {(vampireNight ? "вампира" : "волка")} у места нападения.",
                     _ => $" — я {saw} руну в руках у алтаря.",
