@@ -11,21 +11,30 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit, WatchTexts texts
     public void DrawVillageActions(VillageHud hud, float w, float h, float lift)
     {
         var count = kit.MobileTouchActive ? 0 : offers.CollectVillageActions();
-        var (left, y) = (MathF.Round((w - Pitch * count) / 2), h - 89);
-        for (var i = 0; i < count; i++)
-        {
-            var (action, x) = (offers.hearthActions[i], left + Pitch * i);
-            kit.HudPanel(new(x + 1, y + 1, 32, 23));
-            if (action.art == "CouncilBell") kit.DrawCouncilStamp(1, x + 7, y + 2);
-            else if (action.art == "BatFlight") kit.DrawBatStamp(x + 18, y + 13, HudPaper);
-            else if (action.art.StartsWith("Face", StringComparison.Ordinal)) kit.DrawBadge(action.art, new(x + 7, y + 3, 20, 19));
-            else kit.DrawFitting(action.art, x + 7, y + 2);
-            // A long name of a key would cover the picture.
-            kit.KeyCap(x + 28, y + (action.key == "Enter" ? 19 : 14), action.key);
-            if (hud.Points(new(x, y, 36, 29))) hud.Hover(action.title, Keys.Word(action.trigger));
-        }
+        var (width, y) = (0f, h - 89);
+        for (var i = 0; i < count; i++) width += Width(offers.hearthActions[i], named: true);
+        var named = width <= w - 24;
+        var x = MathF.Round((w - (named ? width : Pitch * count)) / 2);
+        for (var i = 0; i < count; i++) x += Draw(hud, offers.hearthActions[i], x, y, named);
         var notice = village.Benches.CraftNotice ?? village.Messages.Shown;
         kit.FloatingCaption(w / 2, y - 19 - lift, notice ?? texts.Advice, notice is null ? HudPaper : HudGold, w - 24);
+    }
+
+    /// The picture, and when there is room also the word.
+    float Width(HearthAction action, bool named) => Pitch + (named ? kit.HudMeasure(action.button) + 1 : 0);
+
+    float Draw(VillageHud hud, HearthAction action, float x, float y, bool named)
+    {
+        var width = Width(action, named);
+        kit.HudPanel(new(x + 1, y + 1, width - 5, 23));
+        if (action.art == "CouncilBell") kit.DrawCouncilStamp(1, x + 7, y + 2);
+        else if (action.art == "BatFlight") kit.DrawBatStamp(x + 18, y + 13, HudPaper);
+        else if (action.art.StartsWith("Face", StringComparison.Ordinal)) kit.DrawBadge(action.art, new(x + 7, y + 3, 20, 19));
+        else kit.DrawFitting(action.art, x + 7, y + 2);
+        if (named) kit.HudText(x + 30, y + 3, action.button, HudPaper);
+        kit.KeyCap(x + width - 11, y + 18, action.key);
+        if (hud.Points(new(x, y, width - 1, 29))) hud.Hover(action.title, Keys.Word(action.trigger));
+        return width;
     }
 
     /// For the vampire, above actions and news: when it can fly again, and where to.

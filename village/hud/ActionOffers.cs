@@ -38,7 +38,8 @@ public sealed class ActionOffers(QuarnVillage village)
             Offer(Keys.Use, "BatFlight", "Перелёт стаей", "Взлёт");
         }
         if (village.Conditions.WolfPreyNear() is not null) Offer(Keys.Interact, "Fang", "Напасть вблизи", "Удар");
-        if (village.Conditions.HurtVillagerNear() is { } patient)
+        // A beast looks after itself only.
+        if (village.Conditions.HurtVillagerNear() is { } patient && (human || patient == who.localResident))
             Offer(Keys.Rescue, "Bandage", patient == who.localResident ? "Перевязать себя" : "Перевязать раненого", satchels.Owner(who.localResident).patrolBleeding ? "Повязка" : "Спасти");
         return count;
     }
@@ -65,7 +66,7 @@ public sealed class ActionOffers(QuarnVillage village)
             Offer(Keys.ChangeForm, village.Watch.MonsterFace, village.Watch.vampireNight ? "Принять облик вампира" : "Принять облик оборотня", "Облик");
     }
 
-    /// `button` is the same in one word: on a screen without keys the buttons are narrow.
+    /// `button` is the same in one word, since there is little room.
     void Offer(Key key, string art, string title, string button)
     {
         if (count < Most) hearthActions[count++] = new(key, art, title, button);
