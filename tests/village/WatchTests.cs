@@ -22,6 +22,23 @@ public class WatchTests
     }
 
     [Fact]
+    public void Nothing_of_a_village_outlives_the_next_watch()
+    {
+        using var tiny = new TinyVillage(TinyVillage.People(("Baker", 100, 300), ("Miller", 200, 300)));
+        var before = Leave();
+        tiny.Tick(3);
+        GC.Collect();
+        Assert.False(before.IsAlive);
+
+        WeakReference Leave()
+        {
+            var village = new WeakReference(tiny.Village);
+            tiny.Press(Key.F3);
+            return village;
+        }
+    }
+
+    [Fact]
     public void F3_begins_a_watch_in_a_village_made_anew()
     {
         using var tiny = new TinyVillage(TinyVillage.People(("Baker", 100, 300), ("Miller", 200, 300)));
@@ -224,13 +241,15 @@ public class WatchTests
         Assert.StartsWith("Ночь охоты", Advice(), StringComparison.Ordinal);
         village.Conditions.WoundResident(who.localResident);
         Assert.Equal("Вы ранены · F2 — позвать спутника", Advice());
+        village.Satchels.Owner(who.localResident).patrolBleeding = true;
+        Assert.Equal("Вы ранены · остановите кровь до рассвета", Advice());
         village.Conditions.ClearWound(who.localResident);
         village.Council.councilExiles.Add(who.localResident);
         Assert.StartsWith("Вас изгнали · Наблюдение", Advice(), StringComparison.Ordinal);
         village.Council.councilExiles.Clear();
 
         (who.carriesWolfMark, village.Cast.rivalTraveller) = (true, who.localResident);
-        Assert.StartsWith("Сними 3 руны", Advice(), StringComparison.Ordinal);
+        Assert.Matches("^Вы (оборотень|вампир) · Руны 0/3 · Ближайшая: ", Advice());
         who.runeCount = 3;
         Assert.Equal("Печать полна · T — принять облик", Advice());
         village.Clock.timeOfDay = 0.5;

@@ -4,7 +4,7 @@ namespace Pelmora.Village;
 public sealed class FieldCards(QuarnVillage village, HudKit kit)
 {
     readonly KeptText<(string Title, int Stage, int Stops, int Wage, bool Watch)> heading = new();
-    readonly KeptText<(string Line, bool Key, int Seconds, HudKit Kit, float Room)> step = new();
+    readonly KeptText<(string Line, bool Key, int Seconds, HudKit Kit, float Room)> task = new();
 
     public void DrawTravelPurse(VillageHud hud)
     {
@@ -32,7 +32,10 @@ public sealed class FieldCards(QuarnVillage village, HudKit kit)
             static it => $"{(it.Watch ? "Дозор · " : "")}{it.Title} · {it.Stage}/{it.Stops} · +{it.Wage}");
         kit.HudCenter(w / 2, 42, kit.FitInk(title, width - 14), HudGold);
         var here = jobs.JobCanApproach(village.Cast.Acting.feet, jobs.JobWaypoint(stop));
-        kit.HudCenter(w / 2, 59, Step(card, stop, here, width - 14), here ? HudPaper : HudJade);
+        var step = Step(card, stop, here, width - 28);
+        kit.HudCenter(w / 2, 59, step, here ? HudPaper : HudJade);
+        // The compass shows the way with the same sign.
+        if (!here) kit.Diamond(MathF.Round((w - kit.HudMeasure(step)) / 2) - 8, 67, HudJade);
         if (hud.Points(plate)) hud.Hover(VillageJobSites[(int)stop.place].Name, stop.note);
     }
 
@@ -45,7 +48,7 @@ public sealed class FieldCards(QuarnVillage village, HudKit kit)
             : stop.work == JobWork.Inspect && card.readyAt > now ? "Осмотр…"
             : stop.note;
         var key = here && ReferenceEquals(line, stop.note) && !kit.MobileTouchActive;
-        return step.Of((line, key, fresh ? (int)Math.Ceiling(Math.Max(0, card.readyAt - now)) : -1, kit, room), static it =>
+        return task.Of((line, key, fresh ? (int)Math.Ceiling(Math.Max(0, card.readyAt - now)) : -1, kit, room), static it =>
         {
             var (before, after) = (it.Key ? KeyTexts.JobStep : "", it.Seconds < 0 ? "" : $" · {it.Seconds} с");
             return before + it.Kit.FitInk(it.Line, it.Room - it.Kit.HudMeasure(before) - it.Kit.HudMeasure(after)) + after;

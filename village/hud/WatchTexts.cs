@@ -3,9 +3,12 @@ namespace Pelmora.Village;
 /// What the watch asks of the acting traveller, in words.
 public sealed class WatchTexts(QuarnVillage village)
 {
+    public const string Wounded = "Вы ранены · помощь до рассвета";
+
     readonly KeptText<int> day = new();
     readonly KeptText<(string Result, string Next)> over = new();
     readonly KeptText<(int Orders, bool Field)> orders = new();
+    readonly KeptText<(string Monster, int Runes, string Way, string Zone)> rune = new();
     readonly KeptText<ValueTuple<string>> companion = new(), exiled = new();
 
     VillageWatch Watch => village.Watch;
@@ -64,8 +67,9 @@ public sealed class WatchTexts(QuarnVillage village)
             if (conditions.IsIncapacitated(Who.localResident))
             {
                 var help = !Touch && !shared && (cast.secondTraveller is not { localResident: var other } || conditions.ResidentCanAct(other));
-                return help ? KeyTexts.CallCompanion : "Вы ранены · помощь до рассвета";
+                return help ? KeyTexts.CallCompanion : Wounded;
             }
+            if (conditions.IsWoundedResident(Who.localResident)) return "Вы ранены · остановите кровь до рассвета";
             if (Watch.vigil == Vigil.Free) return CannotBegin ?? (Touch ? null : KeyTexts.BeginWatch);
             if (village.Council.CouncilSpectating) return Touch ? WatchObjective : exiled.Of(new(WatchObjective), static it => "Вас изгнали · " + it.Item1);
             if (Who.carriesWolfMark) return MonsterAdvice;
@@ -79,10 +83,20 @@ public sealed class WatchTexts(QuarnVillage village)
     }
 
     string? MonsterAdvice => Who.wolfForm ? "Раненый не должен дожить до утра"
-        : Who.runeCount < TravellerSteps.MostRunes ? WatchObjective
+        : Who.runeCount < TravellerSteps.MostRunes ? village.Altars.closestCharged < 0 ? WatchObjective : NextRune
         : !village.Clock.MoonIsUp ? "Печать полна · дождитесь ночи"
         : Touch ? null
         : KeyTexts.SealFull;
+
+    string NextRune
+    {
+        get
+        {
+            var stone = village.Altars.stones[village.Altars.closestCharged];
+            return rune.Of((MonsterTitle, Who.runeCount, VillageView.Bearing(stone.at - Who.feet), stone.zone),
+                static it => $"Вы {it.Monster.ToLowerInvariant()} · Руны {it.Runes}/3 · Ближайшая: {it.Way}, {it.Zone}");
+        }
+    }
 
     /// How the companion fares.
     public string SecondTravellerSummary

@@ -83,7 +83,7 @@ public sealed partial class NetSnapshots
             if ((flags & Vampire) != 0) village.Watch.vampireNight = true;
 
             (who.profession, who.wolfForm, who.morph) = (Math.Min((int)trade, TradeNames.Length - 1), wolf, morph);
-            village.Life.Dress(person, village.Library[wolf && morph >= 1 ? (flags & Vampire) != 0 ? "Vampire" : "Werewolf" : Professions[trade]]);
+            village.Life.Dress(person, village.Library[wolf && morph >= 1 ? (flags & Vampire) != 0 ? "Vampire" : "Werewolf" : Professions[who.profession]]);
             (who.action, who.actionStart) = (gesture.Length == 0 ? null : person.role.Find(gesture), begun);
             if (me)
             {

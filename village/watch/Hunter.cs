@@ -116,6 +116,7 @@ public sealed class Hunter(QuarnVillage village)
             hunterLastLunge = time;
             hunterStrike = time + StrikeRest;
             village.Messages.TellRunes("В темноте раздался крик · рану нужно перевязать до рассвета", time);
+            village.Messages.TellPerson(prey, WatchTexts.Wounded);
         }
         if (distance > Following * Following) MoveHunter(hunter, prey.at, time, dt);
         return false;

@@ -56,12 +56,14 @@ public sealed class VillageView(Layout map, Camera villageCamera, QuarnFlatVilla
     public static string FacingFire(Vector2 delta) =>
         Math.Abs(delta.X) > Math.Abs(delta.Y) ? delta.X >= 0 ? "East" : "West" : delta.Y >= 0 ? "South" : "North";
 
+    static readonly string[] bearings = ["СЗ", "С", "СВ", "З", "", "В", "ЮЗ", "Ю", "ЮВ"];
+
     /// Compass letters of a way on the map.
     public static string Bearing(Vector2 offset)
     {
-        var north = Math.Abs(offset.Y) > Math.Abs(offset.X) * 0.4142f ? offset.Y < 0 ? "С" : "Ю" : "";
-        var west = Math.Abs(offset.X) > Math.Abs(offset.Y) * 0.4142f ? offset.X < 0 ? "З" : "В" : "";
-        return north + west;
+        var east = Math.Abs(offset.X) > Math.Abs(offset.Y) * 0.4142f ? MathF.Sign(offset.X) : 0;
+        var south = Math.Abs(offset.Y) > Math.Abs(offset.X) * 0.4142f ? MathF.Sign(offset.Y) : 0;
+        return bearings[3 * (south + 1) + east + 1];
     }
 
     /// Rises smoothly from 0 at `low` to 1 at `high`.
