@@ -30,7 +30,7 @@ sealed class CreatureDrawings : Product
         new CelSheet("ClosedNotice").Still(scenery.Cel("ClosedNotice")),
     ]);
 
-    static CelSheet Trader(Trade trade) => new CelSheet(trade.Name)
-        .Clip("IdleSouth", 0.6, People.Draw(trade, Facing.South, Stance.Idle))
-        .Round("Walk", 0.14, facing => People.Draw(trade, facing, Stance.Walk));
+    static CelSheet Trader(Costume costume) => new CelSheet(costume.Name)
+        .Clip("IdleSouth", 0.6, People.Draw(costume, Facing.South, Stance.Idle))
+        .Round("Walk", 0.14, facing => People.Draw(costume, facing, Stance.Walk));
 }

@@ -62,17 +62,17 @@ static class Fittings
     }
 
     /// A carved window with the face of a trade, and its badge at (27, 16).
-    public static Cel Face(Trade trade)
+    public static Cel Face(Costume costume)
     {
         var cel = new Cel(49, 42, 0, 0).Stamp(Plate(36, 42, 3, Ink.Night, Ink.Honey), 0, 0);
         cel.Fill(3, 1, 30, 1, Ink.Straw).Fill(1, 3, 1, 36, Ink.Straw).Fill(34, 3, 1, 36, Ink.Timber).Fill(3, 40, 30, 1, Ink.Timber);
-        var (near, far) = trade == People.Vampire ? (Ink.Wine, Ink.Rowan) : (Ink.River, Ink.Shoal);
+        var (near, far) = costume == People.Vampire ? (Ink.Wine, Ink.Rowan) : (Ink.River, Ink.Shoal);
         cel.Fill(4, 4, 28, 34, Ink.Night).Fill(5, 5, 26, 32, near).Fill(5, 5, 26, 12, far);
-        var bust = People.Bust(trade).Doubled();
+        var bust = People.Bust(costume).Doubled();
         for (var y = 0; y < bust.Height; y++)
             for (var x = 0; x < bust.Width; x++)
                 if (bust[x, y] != Ink.None && x - bust.PivotX + 17 is >= 5 and < 31 && y + 7 < 37) cel[x - bust.PivotX + 17, y + 7] = bust[x, y];
-        return cel.Stamp(Badge(trade.Name), 27, 16);
+        return cel.Stamp(Badge(costume.Name), 27, 16);
     }
 
     /// The seventh face belongs to the beast, the eighth to the vampire.

@@ -4,10 +4,10 @@ enum Facing { South, East, North, West }
 
 enum Stance { Idle, Walk, Work, Warm, Cold, Rescue, Aim, Fire, Reload }
 
-/// What distinguishes a trade; everything else is one figure.
+/// What somebody of a trade looks like; everything else is one figure.
 /// <param name="Dyes">Letters for cloth (dark, mid, light), apron or hem (dark, mid, light), trousers and boots (dark, light).</param>
 /// <param name="Room">Behind its bench; who is only met has none.</param>
-sealed record Trade(string Name, string Trunk, string Tool, string Dyes, Func<Cel>? Room = null);
+sealed record Costume(string Name, string Trunk, string Tool, string Dyes, Func<Cel>? Room = null);
 
 /// One moment of a movement. Hands are measured from the foot point; the first one is the near or left hand.
 /// <param name="Sink">Pixels the trunk goes down.</param>
@@ -21,13 +21,13 @@ static class People
     static readonly Art art = new("people.txt", "strangers.txt");
 
     /// Those who are met, not played.
-    public static readonly Trade
+    public static readonly Costume
         WatchGuard = new("WatchGuard", "Coat", "Bow", "KssSSaTtkb".Replace('T', 'b')),
         Witch = new("Witch", "Dress", "Herbs", "KxrGmjxrKb"),
         Engineer = new("Engineer", "Apron", "Axe", "tlhsSabtkb"),
         Vampire = new("Vampire", "Robe", "Bell", "kkKxrrKKkk");
 
-    static readonly Trade[] Played =
+    static readonly Costume[] Played =
     [
         new("Lamplighter", "Coat", "Pole", "kiIhhybtkb", BenchRooms.OilYard),
         new("Baker", "Apron", "Peel", "xrcapwbtKb", BenchRooms.Bakehouse),
@@ -38,7 +38,7 @@ static class People
     ];
 
     /// In the game's order.
-    public static readonly Trade[] Trades = [.. Pelmora.Village.Trade.All.Select(trade => Array.Find(Played, look => look.Name == trade.Drawing)
+    public static readonly Costume[] Trades = [.. Pelmora.Village.Trade.All.Select(trade => Array.Find(Played, costume => costume.Name == trade.Drawing)
         ?? throw new InvalidOperationException($"Nobody knows what a {trade.Drawing} wears: write it into People.Played."))];
 
     static readonly Dictionary<(Stance, bool Side), Posture[]> Poses = new()
@@ -68,54 +68,54 @@ static class People
     };
 
     /// All frames of a movement.
-    public static IEnumerable<Cel> Draw(Trade trade, Facing facing, Stance stance, bool scarf = false) =>
-        Poses[(stance, facing is Facing.East or Facing.West)].Select((_, frame) => Draw(trade, facing, stance, frame, scarf));
+    public static IEnumerable<Cel> Draw(Costume costume, Facing facing, Stance stance, bool scarf = false) =>
+        Poses[(stance, facing is Facing.East or Facing.West)].Select((_, frame) => Draw(costume, facing, stance, frame, scarf));
 
     /// Somebody who lies on the ground.
-    public static Cel Lying(Trade trade) => Figure(trade, Facing.East, Stance.Idle, 0, false).Turned(40, 24, 20, 20).Outlined().Shadow(15, 3);
+    public static Cel Lying(Costume costume) => Figure(costume, Facing.East, Stance.Idle, 0, false).Turned(40, 24, 20, 20).Outlined().Shadow(15, 3);
 
-    static Cel Draw(Trade trade, Facing facing, Stance stance, int frame, bool scarf) => facing == Facing.West
-        ? Figure(trade, Facing.East, stance, frame, scarf).Outlined().Shadow(7, 2).Mirror()
-        : Figure(trade, facing, stance, frame, scarf).Outlined().Shadow(7, 2);
+    static Cel Draw(Costume costume, Facing facing, Stance stance, int frame, bool scarf) => facing == Facing.West
+        ? Figure(costume, Facing.East, stance, frame, scarf).Outlined().Shadow(7, 2).Mirror()
+        : Figure(costume, facing, stance, frame, scarf).Outlined().Shadow(7, 2);
 
-    static Cel Figure(Trade trade, Facing facing, Stance stance, int frame, bool scarf)
+    static Cel Figure(Costume costume, Facing facing, Stance stance, int frame, bool scarf)
     {
         var side = facing == Facing.East;
         var pose = Poses[(stance, side)][frame];
         var cel = new Cel(33, 40, 16, Foot);
         var body = Foot - Hips + pose.Sink;
 
-        if (side) Arm(cel, trade, (1, 12 - pose.Sink), pose.Right, Far);
-        cel.Stamp(Legs(trade, side, pose.Legs), 16, Foot);
-        cel.Stamp(art.Cel($"{trade.Trunk}.{facing}", trade.Dyes), 16, body);
-        if (!side) Arm(cel, trade, (-4, 12 - pose.Sink), pose.Left, Lit);
-        if (!side) Arm(cel, trade, (4, 12 - pose.Sink), pose.Right, Shaded);
-        cel.Stamp(art.Cel($"{trade.Name}.{facing}"), 16, body - Neck);
-        if (scarf) cel.Stamp(art.Cel($"Scarf.{facing}", trade.Name is "Baker" or "Herbalist" or "Carpenter" ? "iIH" : "xrc"), 16, body - Neck);
-        if (side) Arm(cel, trade, (0, 12 - pose.Sink), pose.Left, Near);
+        if (side) Arm(cel, costume, (1, 12 - pose.Sink), pose.Right, Far);
+        cel.Stamp(Legs(costume, side, pose.Legs), 16, Foot);
+        cel.Stamp(art.Cel($"{costume.Trunk}.{facing}", costume.Dyes), 16, body);
+        if (!side) Arm(cel, costume, (-4, 12 - pose.Sink), pose.Left, Lit);
+        if (!side) Arm(cel, costume, (4, 12 - pose.Sink), pose.Right, Shaded);
+        cel.Stamp(art.Cel($"{costume.Name}.{facing}"), 16, body - Neck);
+        if (scarf) cel.Stamp(art.Cel($"Scarf.{facing}", costume.Name is "Baker" or "Herbalist" or "Carpenter" ? "iIH" : "xrc"), 16, body - Neck);
+        if (side) Arm(cel, costume, (0, 12 - pose.Sink), pose.Left, Near);
         if (pose.Tool != "")
         {
             var grip = side ? pose.Left : pose.Right;
-            cel.Stamp(art.Cel($"{trade.Tool}.{pose.Tool}"), 16 + grip.X, Foot - grip.Y);
+            cel.Stamp(art.Cel($"{costume.Tool}.{pose.Tool}"), 16 + grip.X, Foot - grip.Y);
         }
         return cel;
     }
 
     /// Head and shoulders from the front, for portraits.
-    public static Cel Bust(Trade trade) => new Cel(17, 20, 8, 13)
-        .Stamp(art.Cel($"{trade.Trunk}.South", trade.Dyes), 8, 20)
-        .Stamp(art.Cel($"{trade.Name}.South"), 8, 13);
+    public static Cel Bust(Costume costume) => new Cel(17, 20, 8, 13)
+        .Stamp(art.Cel($"{costume.Trunk}.South", costume.Dyes), 8, 20)
+        .Stamp(art.Cel($"{costume.Name}.South"), 8, 13);
 
-    static Cel Legs(Trade trade, bool side, int step)
+    static Cel Legs(Costume costume, bool side, int step)
     {
-        var kind = trade.Trunk is "Dress" or "Robe" ? "Skirt" : "Legs";
-        if (side) return art.Cel($"{kind}.East{step}", trade.Dyes);
-        var legs = art.Cel($"{kind}.South{Math.Min(step, 1)}", trade.Dyes);
+        var kind = costume.Trunk is "Dress" or "Robe" ? "Skirt" : "Legs";
+        if (side) return art.Cel($"{kind}.East{step}", costume.Dyes);
+        var legs = art.Cel($"{kind}.South{Math.Min(step, 1)}", costume.Dyes);
         return step == 2 ? legs.Mirror() : legs;
     }
 
     /// A sleeve two pixels wide from the shoulder to the hand.
-    static void Arm(Cel cel, Trade trade, (int X, int Y) shoulder, (int X, int Y) hand, int light)
+    static void Arm(Cel cel, Costume costume, (int X, int Y) shoulder, (int X, int Y) hand, int light)
     {
         var (dx, dy) = (hand.X - shoulder.X, hand.Y - shoulder.Y);
         var steps = Math.Max(Math.Abs(dx), Math.Abs(dy));
@@ -124,9 +124,9 @@ static class People
             var x = 16 + shoulder.X + (int)Math.Round((double)dx * i / steps);
             var y = Foot - shoulder.Y - (int)Math.Round((double)dy * i / steps);
             var bare = i >= steps - 1;
-            cel[x - 1, y] = bare ? Ink.Skin : Inks.Of(trade.Dyes[Math.Min(light, 2)]);
-            cel[x, y] = bare ? Ink.Tan : Inks.Of(trade.Dyes[Math.Clamp(light - 1, 0, 1)]);
-            if (light == Near && !bare) cel[x + 1, y] = Inks.Of(trade.Dyes[0]);
+            cel[x - 1, y] = bare ? Ink.Skin : Inks.Of(costume.Dyes[Math.Min(light, 2)]);
+            cel[x, y] = bare ? Ink.Tan : Inks.Of(costume.Dyes[Math.Clamp(light - 1, 0, 1)]);
+            if (light == Near && !bare) cel[x + 1, y] = Inks.Of(costume.Dyes[0]);
         }
     }
 }

@@ -22,17 +22,17 @@ static class SceneDrawings
         .. People.Trades.Select(Villager), .. People.Trades.Select(Winter), .. Beasts, .. Fixtures, .. Plants, .. Water, .. Standing,
     ];
 
-    static CelSheet Villager(Trade trade) => new CelSheet(trade.Name)
-        .Round("Idle", 0.6, facing => People.Draw(trade, facing, Stance.Idle))
-        .Round("Walk", 0.14, facing => People.Draw(trade, facing, Stance.Walk))
-        .Clip("Transform", 1.5, People.Draw(trade, Facing.South, Stance.Cold).First())
-        .Clip("Work", 0.2, People.Draw(trade, Facing.South, Stance.Work))
-        .Clip("Rescue", 0.3, People.Draw(trade, Facing.East, Stance.Rescue))
-        .Clip("Wounded", 1, People.Lying(trade));
+    static CelSheet Villager(Costume costume) => new CelSheet(costume.Name)
+        .Round("Idle", 0.6, facing => People.Draw(costume, facing, Stance.Idle))
+        .Round("Walk", 0.14, facing => People.Draw(costume, facing, Stance.Walk))
+        .Clip("Transform", 1.5, People.Draw(costume, Facing.South, Stance.Cold).First())
+        .Clip("Work", 0.2, People.Draw(costume, Facing.South, Stance.Work))
+        .Clip("Rescue", 0.3, People.Draw(costume, Facing.East, Stance.Rescue))
+        .Clip("Wounded", 1, People.Lying(costume));
 
-    static CelSheet Winter(Trade trade) => new CelSheet(trade.Name + "Winter")
-        .Round("Warm", 0.5, facing => People.Draw(trade, facing, Stance.Warm, scarf: true))
-        .Round("Cold", 0.12, facing => People.Draw(trade, facing, Stance.Cold, scarf: true));
+    static CelSheet Winter(Costume costume) => new CelSheet(costume.Name + "Winter")
+        .Round("Warm", 0.5, facing => People.Draw(costume, facing, Stance.Warm, scarf: true))
+        .Round("Cold", 0.12, facing => People.Draw(costume, facing, Stance.Cold, scarf: true));
 
     public static CelSheet Wolf(string name) => new CelSheet(name)
         .Round("Idle", 1, facing => [Village.Wolf.Draw(facing)])
