@@ -23,12 +23,18 @@ partial class SocialMatchSession
         try
         {
             configuration = ReadConfiguration();
-            authority = new(match.MatchId, configuration, ReadSeed(match.MatchId), LiveCanSee);
+            var seed = ReadSeed(match.MatchId);
+            if (configuration.Fault(trusted: seed.HasValue) is { } fault) throw new FormatException(fault);
+            authority = new(match.MatchId, configuration, seed, LiveCanSee);
+            // Rules may ask for more than this station has.
+            SetWorld(authority);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or ArgumentException or FormatException)
         {
+            authority = null;
             invalidConfiguration = true;
             App.Log.Error("HOBRIN_SOCIAL configuration_invalid");
+            App.Log.Error($"This match can't be played by its rules. {error.Message}");
             App.Quit(InvalidConfiguration);
             return;
         }

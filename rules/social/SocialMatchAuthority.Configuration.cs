@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace Pelmora.Rules.Social;
 
 public sealed partial class SocialMatchAuthority
@@ -29,32 +31,36 @@ public sealed partial class SocialMatchAuthority
         public int MeetingLimit { get; init; } = 3;
         public int PlayerMeetingLimit { get; init; } = 1;
 
+        /// What no match can be played with, in a sentence that names the value; none when all is well.
         /// Matches with a trusted seed may be shorter, so that a whole one can be watched.
-        internal bool IsValid(bool trusted)
+        public string? Fault(bool trusted)
         {
-            return MinPlayers >= GameMode.Social.LeastPlayers && MinPlayers <= MaxPlayers && MaxPlayers <= GameMode.Social.MostPlayers && ImpostorCount == 1
-                && MatchDurationMs is >= 60_000 and <= 3_600_000
-                && Within(DiscussionDurationMs, 10_000, 1_000, 300_000)
-                && Within(VotingDurationMs, 10_000, 1_000, 180_000)
-                && Within(KillCooldownMs, 5_000, 1_000, 300_000)
-                && Within(EmergencyCooldownMs, 10_000, 1_000, 600_000)
-                && Within(SabotageTimeoutMs, 30_000, 10_000, 600_000)
-                && Within(SabotageCooldownMs, 10_000, 1_000, 600_000)
-                && Within(WaitingTimeoutMs, 30_000, 1_000, 900_000)
-                && WorkDurationMs is >= 1_000 and <= 30_000
-                && ReconnectGraceMs is >= 1_000 and <= 120_000
-                && CalibrationStepMs is >= 500 and <= 10_000
-                && SensorSampleDelayMs is >= 1_000 and <= 30_000
-                && TaskDecisionTimeoutMs is >= 1_000 and <= 120_000
-                && VisibilityRadius is >= 2.0 and <= 8.0
-                && KillDistance is >= 0.4 and <= 2.0 && KillDistance <= VisibilityRadius
-                && BodyReportDistance is >= 0.5 and <= 2.5
-                && InteractionRadius is >= 0.5 and <= 2.0
-                && TaskThreshold is >= 1 and <= 20
-                && MeetingLimit is >= 1 and <= 8
-                && PlayerMeetingLimit is >= 1 and <= 3 && PlayerMeetingLimit <= MeetingLimit;
+            return Outside(nameof(MinPlayers), MinPlayers, GameMode.Social.LeastPlayers, GameMode.Social.MostPlayers)
+                ?? Outside(nameof(MaxPlayers), MaxPlayers, MinPlayers, GameMode.Social.MostPlayers)
+                ?? Outside(nameof(ImpostorCount), ImpostorCount, 1, 1)
+                ?? Outside(nameof(MatchDurationMs), MatchDurationMs, 60_000, 3_600_000)
+                ?? Outside(nameof(DiscussionDurationMs), DiscussionDurationMs, trusted ? 1_000 : 10_000, 300_000)
+                ?? Outside(nameof(VotingDurationMs), VotingDurationMs, trusted ? 1_000 : 10_000, 180_000)
+                ?? Outside(nameof(KillCooldownMs), KillCooldownMs, trusted ? 1_000 : 5_000, 300_000)
+                ?? Outside(nameof(EmergencyCooldownMs), EmergencyCooldownMs, trusted ? 1_000 : 10_000, 600_000)
+                ?? Outside(nameof(SabotageTimeoutMs), SabotageTimeoutMs, trusted ? 10_000 : 30_000, 600_000)
+                ?? Outside(nameof(SabotageCooldownMs), SabotageCooldownMs, trusted ? 1_000 : 10_000, 600_000)
+                ?? Outside(nameof(WaitingTimeoutMs), WaitingTimeoutMs, trusted ? 1_000 : 30_000, 900_000)
+                ?? Outside(nameof(WorkDurationMs), WorkDurationMs, 1_000, 30_000)
+                ?? Outside(nameof(ReconnectGraceMs), ReconnectGraceMs, 1_000, 120_000)
+                ?? Outside(nameof(CalibrationStepMs), CalibrationStepMs, 500, 10_000)
+                ?? Outside(nameof(SensorSampleDelayMs), SensorSampleDelayMs, 1_000, 30_000)
+                ?? Outside(nameof(TaskDecisionTimeoutMs), TaskDecisionTimeoutMs, 1_000, 120_000)
+                ?? Outside(nameof(VisibilityRadius), VisibilityRadius, 2.0, 8.0)
+                ?? Outside(nameof(KillDistance), KillDistance, 0.4, Math.Min(2.0, VisibilityRadius))
+                ?? Outside(nameof(BodyReportDistance), BodyReportDistance, 0.5, 2.5)
+                ?? Outside(nameof(InteractionRadius), InteractionRadius, 0.5, 2.0)
+                ?? Outside(nameof(TaskThreshold), TaskThreshold, 1, 20)
+                ?? Outside(nameof(MeetingLimit), MeetingLimit, 1, 8)
+                ?? Outside(nameof(PlayerMeetingLimit), PlayerMeetingLimit, 1, Math.Min(3, MeetingLimit));
 
-            bool Within(long value, long least, long leastTrusted, long most) => value >= (trusted ? leastTrusted : least) && value <= most;
+            static string? Outside(string name, double value, double least, double most) => value >= least && value <= most ? null
+                : string.Create(CultureInfo.InvariantCulture, $"{name} is {value}; it must be {least} to {most}.");
         }
     }
 }

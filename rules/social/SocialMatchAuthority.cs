@@ -19,7 +19,7 @@ public sealed partial class SocialMatchAuthority : MatchRules
         Func<string, float, float, bool>? canSee = null) : base(matchId, "Expected server match GUID.")
     {
         config = configuration ?? new();
-        if (!config.IsValid(trustedSeed.HasValue)) throw new ArgumentException("Invalid bounded social match configuration.");
+        if (config.Fault(trustedSeed.HasValue) is not null) throw new ArgumentException("Invalid bounded social match configuration.");
         this.canSee = canSee;
         if (trustedSeed is { } seed) fixture = new(seed);
         state = new()

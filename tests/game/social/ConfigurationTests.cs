@@ -20,19 +20,23 @@ public sealed class ConfigurationTests : IDisposable
     }
 
     [Theory]
-    [InlineData("", null, 0)]
-    [InlineData("""{"MinPlayers":5,"MaxPlayers":5,"KillDistance":2,"VisibilityRadius":2,"Unknown":1}""", null, 0)]
-    [InlineData("""{"MaxPlayers":99}""", null, 8)]
-    [InlineData("""{"VisibilityRadius":1.9}""", null, 8)]
-    [InlineData("""{"DiscussionDurationMs":5000}""", null, 8)]
-    [InlineData("""{"DiscussionDurationMs":5000}""", "{}", 0)]
-    [InlineData("", "[]", 8)]
-    public void BadRulesEndTheServerBeforeAnybodyJoins(string configuration, string? fixture, int exitCode)
+    [InlineData("", null, null)]
+    [InlineData("""{"MinPlayers":5,"MaxPlayers":5,"KillDistance":2,"VisibilityRadius":2,"Unknown":1}""", null, null)]
+    [InlineData("""{"MaxPlayers":99}""", null, "MaxPlayers is 99; it must be 4 to 6.")]
+    [InlineData("""{"VisibilityRadius":1.9}""", null, "VisibilityRadius")]
+    [InlineData("""{"DiscussionDurationMs":5000}""", null, "DiscussionDurationMs")]
+    [InlineData("""{"DiscussionDurationMs":5000}""", "{}", null)]
+    [InlineData("""{"TaskThreshold":9}""", null, null)]
+    [InlineData("""{"TaskThreshold":20}""", null, "Task threshold")]     // more than four have to do on this station
+    [InlineData("", "[]", "")]
+    public void BadRulesEndTheServerBeforeAnybodyJoins(string configuration, string? fixture, string? named)
     {
+        var exitCode = named is null ? 0 : 8;
         using var station = Server(configuration, fixture);
         station.Until(() => station.Server.App.Quitting || station.Server.Log.Contains("HOBRIN_READY"));
         Assert.Equal(exitCode, station.Server.App.ExitCode);
         Assert.Equal(exitCode == 0 ? 1 : 2, station.Server.Log.Split("HOBRIN_SOCIAL configuration_invalid").Length);
+        if (named is not null) Assert.Contains("This match can't be played by its rules. " + named, station.Server.Log);
     }
 
     [Theory]
