@@ -43,11 +43,12 @@ static class SocialPages
         Explore("chat-news", crew: true, 0, -1.5f, Talk),
         Explore("menu", crew: true, 0, -1.5f, stage => stage.Click("Menu")),
         Explore("rules", crew: true, 0, -1.5f, stage => stage.Click("Rules")),
-        Explore("refused", crew: true, 0, -1.5f, stage => stage.Tell(new SocialActionResultEvent { MatchId = Station.MatchId, Action = SocialAction.WorkTask, ReasonCode = "terminal_occupied" })),
+        Explore("refused", crew: true, 0, -1.5f, stage => stage.Tell(new SocialActionResultEvent { MatchId = Station.MatchId, Action = SocialAction.WorkTask, ReasonCode = "work_interrupted" })),
 
         Meet("discussion", SocialPhase.Discussion, Talk),
         Meet("ballot", SocialPhase.Voting, stage => stage.Click(stage.Id(4))),
         Meet("ballot-cast", SocialPhase.Voting, stage => stage.Tell(Meeting(stage, seen => (seen.OwnBallotSubmitted, seen.OwnCandidateHobrinId) = (true, stage.Id(4))))),
+        Meet("ballot-refused", SocialPhase.Voting, stage => stage.Tell(new SocialActionResultEvent { MatchId = Station.MatchId, Action = SocialAction.CastVote, ReasonCode = "ballot_unavailable" })),
         Meet("ballot-chat", SocialPhase.Voting, stage => { Talk(stage); stage.Click("Messages (3)"); }),
         Meet("tally-exile", SocialPhase.VoteResolution, stage => stage.Tell(Tally(stage, exiled: true))),
         Meet("tally-nobody", SocialPhase.VoteResolution, stage => stage.Tell(Tally(stage, exiled: false))),
@@ -56,9 +57,9 @@ static class SocialPages
         Explore("killed", crew: true, 0, -1.5f, stage => { stage.Fall(0, 0, -1.5f); Become(stage, SocialLife.Dead); }),
         Explore("exiled", crew: true, 0, -1.5f, stage => Become(stage, SocialLife.Ejected)),
         Explore("came-late", crew: true, 0, -1.5f, stage => Become(stage, SocialLife.Spectator)),
-        End("debrief-won", SocialAlignment.Crew, "crew_tasks_complete"),
-        End("debrief-lost", SocialAlignment.Impostor, "life_support_failed"),
-        End("debrief-nobody", SocialAlignment.Unspecified, "time_expired"),
+        End("debrief-won", SocialAlignment.Crew, "tasks_completed"),
+        End("debrief-lost", SocialAlignment.Impostor, "sabotage_expired"),
+        End("debrief-nobody", SocialAlignment.Unspecified, "match_timeout"),
 
         new("spectator", look => new Watched(look, SocialPhase.Exploration)),
         new("spectator-discussion", look => new Watched(look, SocialPhase.Discussion)),
@@ -97,6 +98,7 @@ static class SocialPages
             work = work.Clone();
             (work.MatchId, work.RecipientHobrinId, work.WorkId, work.DeadlineUnixMs) = (Station.MatchId, stage.Id(0), "work", stage.Now + 9_000);
             stage.Tell(work);
+            stage.Tell(new SocialActionResultEvent { MatchId = Station.MatchId, Action = SocialAction.WorkTask, Accepted = true, WorkId = work.WorkId, ReasonCode = "work_started" });
             stage.Press(Key.E);
         });
     }

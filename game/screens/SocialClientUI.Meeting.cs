@@ -155,7 +155,12 @@ public sealed partial class SocialClientUI
 
     void OnEvent(IMessage message)
     {
-        if (message is not SocialActionResultEvent { Action: SocialAction.CastVote } answer) return;
+        if (message is not SocialActionResultEvent answer) return;
+        // The last wrong choice has two answers. What it did to the work is the one to read.
+        var exhausted = answer.ReasonCode == "task_attempts_exhausted";
+        if (exhausted && vm.Human) PelmoraUI.Toast(SocialReasons.Text(answer.ReasonCode));
+        if (exhausted || answer.ReasonCode == "incorrect_task_step" && !Works) feedbackSignature = answer.ReasonCode;
+        if (answer.Action != SocialAction.CastVote) return;
         votePending = false;
         if (answer.Accepted) return;
         PelmoraUI.Toast("Ballot rejected: " + answer.ReasonCode);

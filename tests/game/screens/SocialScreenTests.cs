@@ -226,6 +226,19 @@ public sealed class SocialScreenTests : IDisposable
         Assert.True(stage.Shows("Ines was ejected."));
     }
 
+    /// The rules answer the third wrong choice twice: the work ends, and the choice was wrong.
+    [Fact]
+    public void WhoChoseWronglyTooOftenReadsThatTheWorkHasStopped()
+    {
+        SocialActionResultEvent Answer(string reason, SocialAction action = SocialAction.TaskStep) => new() { MatchId = Station.MatchId, Action = action, WorkId = "work", ReasonCode = reason };
+        Begin(SocialPhase.Exploration);
+        stage.Tell(new SocialActionResultEvent { MatchId = Station.MatchId, Action = SocialAction.WorkTask, WorkId = "work", Accepted = true, ReasonCode = "work_started" });
+        stage.Tell(Answer("incorrect_task_step"));
+        Assert.True(stage.Shows("Wrong choice. The third in a row stops the work."));
+        stage.Tell(Answer("task_attempts_exhausted", SocialAction.WorkTask), Answer("incorrect_task_step"));
+        Assert.True(stage.Shows("The work stopped: three wrong choices. Start it again."));
+    }
+
     [Fact]
     public void WhatHasToWaitSaysForHowLong()
     {
