@@ -68,8 +68,8 @@ public sealed partial class SocialClientUI
     bool Offers(SocialVisibleInteractable thing)
     {
         if (!Near(thing)) return false;
-        if (thing.Kind == "meeting") return owner.Own.RemainingMeetings > 0 && SecondsUntil(thing) == 0;
-        if (thing.Kind == "life-support") return owner.Emergency.Active == (owner.Own.Alignment == SocialAlignment.Crew) && SecondsUntil(thing) == 0;
+        if (thing.Kind == SocialTerminal2D.Meeting) return owner.Own.RemainingMeetings > 0 && SecondsUntil(thing) == 0;
+        if (thing.Kind == SocialTerminal2D.LifeSupport) return owner.Emergency.Active == (owner.Own.Alignment == SocialAlignment.Crew) && SecondsUntil(thing) == 0;
         var tasks = owner.Tasks.Tasks;
         for (var i = 0; i < tasks.Count; i++)
             if (!tasks[i].Completed && tasks[i].TerminalEntityId == thing.EntityId) return true;
@@ -78,8 +78,8 @@ public sealed partial class SocialClientUI
 
     /// How long the player still has to wait there.
     long SecondsUntil(SocialVisibleInteractable thing) =>
-        thing.Kind == "meeting" ? SocialViewModel.Seconds(owner.Own.EmergencyReadyAtUnixMs, Now)
-        : thing.Kind == "life-support" && owner.Own.Alignment == SocialAlignment.Impostor ? SocialViewModel.Seconds(owner.Own.SabotageReadyAtUnixMs, Now)
+        thing.Kind == SocialTerminal2D.Meeting ? SocialViewModel.Seconds(owner.Own.EmergencyReadyAtUnixMs, Now)
+        : thing.Kind == SocialTerminal2D.LifeSupport && owner.Own.Alignment == SocialAlignment.Impostor ? SocialViewModel.Seconds(owner.Own.SabotageReadyAtUnixMs, Now)
         : 0;
 
     void RenderActions(long now)
@@ -122,19 +122,11 @@ public sealed partial class SocialClientUI
     {
         var (own, emergency) = (owner.Own, owner.Emergency);
 
-        var working = owner.ActiveWorkId.Length > 0;
-        if (working) Act("Cancel current work", "quiet", "", () => new SocialCancelWorkCommand { Context = owner.Context(), WorkId = owner.ActiveWorkId });
+        if (Works) Act("Cancel current work", "quiet", "", () => new SocialCancelWorkCommand { Context = owner.Context(), WorkId = owner.ActiveWorkId });
         foreach (var thing in world.Interactables.Where(Near))
-            if (thing.Kind == "meeting" && own.RemainingMeetings == 0) PelmoraUI.Text("You have called your meeting already.", "muted", actionList);
-            else if (thing.Kind == "meeting")
-                Act("Call meeting · console" + Soon(thing), "", thing.EntityId, () => new SocialCallMeetingCommand { Context = owner.Context() }).Enabled = SecondsUntil(thing) == 0;
-            else if (thing.Kind != "life-support") continue;
-            else if (emergency.Active && own.Alignment == SocialAlignment.Crew)
-                Act("Repair life support", "primary", "", () => new SocialRepairEmergencyCommand { Context = owner.Context(), EmergencyId = owner.Emergency.EmergencyId }).Enabled = !working;
-            else if (!emergency.Active && own.Alignment == SocialAlignment.Impostor)
-                Act("Sabotage life support" + Soon(thing), "danger", thing.EntityId, () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = thing.EntityId })
-                    .Enabled = !working && SecondsUntil(thing) == 0;
-        if (emergency.Active && own.Alignment == SocialAlignment.Crew && !world.Interactables.Any(thing => thing.Kind == "life-support" && Near(thing))) ListEmergency();
+            if (thing.Kind == SocialTerminal2D.Meeting) ListMeeting(thing);
+            else if (thing.Kind == SocialTerminal2D.LifeSupport) ListLifeSupport(thing);
+        if (emergency.Active && own.Alignment == SocialAlignment.Crew && !world.Interactables.Any(thing => thing.Kind == SocialTerminal2D.LifeSupport && Near(thing))) ListEmergency();
         foreach (var body in world.Bodies)
             Act("Report body · " + body.VictimDisplayName, handsOff ? "danger held" : "danger", "report " + body.BodyId,
                 () => new SocialReportBodyCommand { Context = owner.Context(), BodyId = body.BodyId }).Enabled = Near(body) && !handsOff;
@@ -144,12 +136,28 @@ public sealed partial class SocialClientUI
                 {
                     handsOffUntil = Now + HandsOffMs;
                     return new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId };
-                }).Enabled = Near(other) && canKill && !working;
+                }).Enabled = Near(other) && canKill && !Works;
         if (world.Bodies.Any(body => !Near(body)) || own.Alignment == SocialAlignment.Impostor && canKill && world.Hobrins.Any(other => !Near(other)))
             PelmoraUI.Text(SocialReasons.Text("out_of_range"), "muted", actionList);
-        if (!working) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
+        if (!Works) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
+    }
 
-        string Soon(SocialVisibleInteractable thing) => SecondsUntil(thing) is > 0 and var seconds ? $" · {seconds}s" : "";
+    string Soon(SocialVisibleInteractable thing) => SecondsUntil(thing) is > 0 and var seconds ? $" · {seconds}s" : "";
+
+    void ListMeeting(SocialVisibleInteractable console)
+    {
+        if (owner.Own.RemainingMeetings == 0) PelmoraUI.Text("You have called your meeting already.", "muted", actionList);
+        else Act("Call meeting · console" + Soon(console), "", console.EntityId, () => new SocialCallMeetingCommand { Context = owner.Context() }).Enabled = SecondsUntil(console) == 0;
+    }
+
+    void ListLifeSupport(SocialVisibleInteractable console)
+    {
+        var (broken, alignment) = (owner.Emergency.Active, owner.Own.Alignment);
+        if (broken && alignment == SocialAlignment.Crew)
+            Act("Repair life support", "primary", "", () => new SocialRepairEmergencyCommand { Context = owner.Context(), EmergencyId = owner.Emergency.EmergencyId }).Enabled = !Works;
+        else if (!broken && alignment == SocialAlignment.Impostor)
+            Act("Sabotage life support" + Soon(console), "danger", console.EntityId, () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = console.EntityId })
+                .Enabled = !Works && SecondsUntil(console) == 0;
     }
 
     /// Whoever reads the alarm learns here where it can be ended.
@@ -250,11 +258,11 @@ public sealed partial class SocialClientUI
 
     static string RoomName(string id) => id switch
     {
-        "main-hall" => "Main Hall",
-        "engineering" => "Engineering",
-        "security" => "Security",
+        RoomId.MainHall => "Main Hall",
+        RoomId.Engineering => "Engineering",
+        RoomId.Security => "Security",
         "reactor" => "Reactor",
-        "storage" => "Storage",
+        RoomId.Storage => "Storage",
         _ => id.Replace('-', ' '),
     };
 }

@@ -11,10 +11,10 @@ partial class BroadcastViewProjector
 
     static readonly Dictionary<string, (float X, float Y)> anchors = new(StringComparer.Ordinal)
     {
-        ["main-hall"] = (0, -0.94f), ["engineering"] = (0, -6.54f), ["security"] = (6.44f, 3.77f), ["storage"] = (5.34f, -6.83f),
+        [RoomId.MainHall] = (0, -0.94f), [RoomId.Engineering] = (0, -6.54f), [RoomId.Security] = (6.44f, 3.77f), [RoomId.Storage] = (5.34f, -6.83f),
     };
 
-    BroadcastCamera camera = new() { AnchorId = "main-hall", Y = -0.94f, VisibilityRadius = DefaultRadius, OrthographicSize = 3.4f, Aspect = 4 / 3f };
+    BroadcastCamera camera = new() { AnchorId = RoomId.MainHall, Y = -0.94f, VisibilityRadius = DefaultRadius, OrthographicSize = 3.4f, Aspect = 4 / 3f };
     double cameraAt = -1;
     float previousTargetX, previousTargetY;
     bool hasTarget;
