@@ -15,13 +15,14 @@ public sealed partial class ElementTree
     void ShowTooltip(double now)
     {
         var speaking = Speaking();
-        if (speaking != tipped || tip.Attached && tip.Text != speaking!.Tooltip)
+        var words = speaking is null ? "" : Words(speaking);
+        if (speaking != tipped || tip.Attached && tip.Text != words)
         {
             (tipped, tippedAt) = (speaking, now);
             tip.Remove();
         }
-        if (tipped is null || tip.Attached || now < tippedAt + TipDelay || Says(tipped, Words(tipped))) return;
-        tip.Text = Words(tipped);
+        if (tipped is null || tip.Attached || now < tippedAt + TipDelay || Says(tipped, words)) return;
+        tip.Text = words;
         (tip.Style.Position, tip.Style.Left, tip.Style.Top) = (Position.Absolute, 0, 0);
         Root.Add(tip);
         Settle();

@@ -126,10 +126,12 @@ public sealed class ListTests
         Assert.Equal([0, 0, 40, 40], rows.Children.Select(part => part.WorldRect.Y - rows.WorldRect.Y));
     }
 
-    [Fact]
-    public void WhatIsCutOffCanBeReadBesideIt()
+    [Theory]
+    [InlineData("Maximiliane von Hohenstein")]
+    [InlineData("")]
+    public void WhatIsCutOffCanBeReadBesideIt(string tooltip)
     {
-        var name = new Label("Maximiliane von Hohenstein") { Tooltip = "Maximiliane von Hohenstein" };
+        var name = new Label("Maximiliane von Hohenstein") { Tooltip = tooltip };
         (name.Style.Width, name.Style.WhiteSpace, name.Style.TextOverflow, name.Style.AlignSelf) = (60, WhiteSpace.Nowrap, TextOverflow.Ellipsis, Align.FlexEnd);
         tree.Root.Add(name);
         tree.Update(0);
@@ -137,7 +139,8 @@ public sealed class ListTests
         tree.Update(0.1);
         Assert.Null(Shown());
         tree.Update(0.7);
-        Assert.Equal(name.Tooltip, Shown()!.Text);
+        Assert.Equal(name.Text, Shown()!.Text);
+        tree.Update(0.75);
         Assert.InRange(Shown()!.WorldRect.EndX, 0, 400);
         tree.PointerMove(new Vector2(1, 1));
         tree.Update(0.8);
