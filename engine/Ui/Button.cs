@@ -22,7 +22,7 @@ public class Button : Label
             message.Used = true;
             Clicked?.Invoke();
         }
-        else if (message is KeyDownEvent { Key: Key.Enter or Key.KeypadEnter or Key.Space, Control: false, Alt: false, Command: false } key && HasFocus)
+        else if (message is KeyDownEvent { Key: Key.Enter or Key.KeypadEnter or Key.Space, Shortcut: false } key && HasFocus)
         {
             message.Used = true;
             if (!key.Repeated) Tree!.Send(this, new ClickEvent());

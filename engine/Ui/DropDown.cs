@@ -124,7 +124,7 @@ public sealed class DropDown : Field<string>
         switch (message)
         {
             case KeyDownEvent { Key: Key.Down or Key.Up } when !Arrows: break;
-            case ClickEvent or KeyDownEvent { Key: Key.Enter or Key.KeypadEnter or Key.Space or Key.Down or Key.Up, Control: false, Alt: false, Command: false }:
+            case ClickEvent or KeyDownEvent { Key: Key.Enter or Key.KeypadEnter or Key.Space or Key.Down or Key.Up, Shortcut: false }:
                 message.Used = true;
                 Open();
                 break;

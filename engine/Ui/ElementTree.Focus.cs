@@ -8,16 +8,15 @@ public sealed partial class ElementTree
 
     /// Where Tab goes on: at the element that had the focus last, or that was clicked since.
     Element? last;
-    bool byKey = true;
 
     /// The last that happened came from the keyboard, not from the pointer: whoever works so wants the focus where he goes on.
-    public bool ByKey => byKey;
+    public bool ByKey { get; private set; } = true;
 
     public Element? Focused { get; private set; }
 
     /// Gives an element the focus, or takes it from the one that has it. One that cannot have it changes nothing.
     /// The line around it is for those who came by key.
-    public void Focus(Element? element) => Focus(element, visible: byKey);
+    public void Focus(Element? element) => Focus(element, visible: ByKey);
 
     void Focus(Element? element, bool visible)
     {
@@ -63,7 +62,7 @@ public sealed partial class ElementTree
     /// Handles a key that went down. With nothing focused it goes to the root.
     public void KeyDown(Key key, char letter = '\0', Modifiers modifiers = Modifiers.None, bool repeated = false)
     {
-        byKey = true;
+        ByKey = true;
         var message = new KeyDownEvent { Key = key, Letter = letter, Modifiers = modifiers, Repeated = repeated };
         Send(Focused ?? Root, message);
         if (key == Key.Tab && !message.DefaultPrevented && !message.Used) MoveFocus(Root, message.Shift);
@@ -75,13 +74,13 @@ public sealed partial class ElementTree
     /// Text came from the keyboard or an input method.
     public void Type(string text)
     {
-        if (Focused is ITextInput { } field && Focused.EnabledInTree) field.Type(text);
+        if (Focused is ITextInput field && Focused.EnabledInTree) field.Type(text);
     }
 
     /// An input method's unfinished text changed, with the caret in it; an empty one ends it.
     public void Compose(string text, int caret)
     {
-        if (Focused is ITextInput { } field && Focused.EnabledInTree) field.Compose(text, caret);
+        if (Focused is ITextInput field && Focused.EnabledInTree) field.Compose(text, caret);
     }
 
     internal void Leaving(Element element)

@@ -49,7 +49,7 @@ public sealed partial class ElementTree
     public bool PointerDown(Vector2 position, int button = 0, int clicks = 1, Modifiers modifiers = Modifiers.None)
     {
         PointerMove(position, modifiers);
-        byKey = false;
+        ByKey = false;
         var target = Pick(position);
         if (button == 0)
         {

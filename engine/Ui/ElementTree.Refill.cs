@@ -30,7 +30,7 @@ public sealed partial class ElementTree
 
     static Sign? SignOf(Element list, Element? element)
     {
-        while (element is { Focusable: false }) element = element.Parent;
+        element = Meant(element);
         if (element is null || element == list || !list.Contains(element)) return null;
         var (sign, place) = (Plain(element), 0);
         Count(list);

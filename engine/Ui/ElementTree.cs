@@ -7,10 +7,10 @@ namespace Pelmora.Engine.Ui;
 /// A root element and what lives around it: size, style sheet, time, focus and pointer. It needs no device.
 public sealed partial class ElementTree
 {
-    readonly UiPainter painter = new();
     /// The root has the class "narrow" in a panel less wide than this and "low" in one less high, so that sheets can care for small windows.
     const float Narrow = 900, Low = 660;
 
+    readonly UiPainter painter = new();
     StyleSheet? styleSheet;
     Vector2 size = new(1280, 720);
     float scale = 1;

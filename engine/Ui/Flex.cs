@@ -29,14 +29,13 @@ static class Flex
 
     static float Across(Element e, Func<Element, float> width, bool wraps)
     {
-        var (row, sum, most, count) = (e.Now.FlexDirection == FlexDirection.Row, 0f, 0f, 0);
-        for (var i = 0; i < e.Children.Count; i++)
+        var (sum, most, count) = (0f, 0f, 0);
+        foreach (var child in Flowing(e))
         {
-            if (!Flows(e.Children[i])) continue;
-            var outer = width(e.Children[i]) + e.Children[i].Now.MarginLeft + e.Children[i].Now.MarginRight;
+            var outer = width(child) + Margins(child);
             (sum, most, count) = (sum + outer, Math.Max(most, outer), count + 1);
         }
-        return row && !wraps ? sum + Math.Max(0, count - 1) * e.Now.ColumnGap : most;
+        return e.Now.FlexDirection == FlexDirection.Row && !wraps ? sum + Math.Max(0, count - 1) * e.Now.ColumnGap : most;
     }
 
     /// The height that the element needs at this width.
@@ -57,10 +56,7 @@ static class Flex
         else
         {
             var count = 0;
-            foreach (var child in Flowing(e))
-            {
-                height += Outer(child, HeightAt(child, AcrossColumn(e, child, inner))) + (count++ > 0 ? s.RowGap : 0);
-            }
+            foreach (var child in Flowing(e)) height += Outer(child, HeightAt(child, AcrossColumn(e, child, inner))) + (count++ > 0 ? s.RowGap : 0);
         }
         return e.Box.RememberHeight(width, Limit(Math.Max(height, e.HeightAt(inner)) + Ends(s), s.MinHeight, s.MaxHeight));
     }

@@ -70,10 +70,9 @@ public sealed class Painter : IDisposable
 
     void Image(Sprite image, Rect area, SKColorFilter filter)
     {
-        var source = new SKRect(image.Rect.X, image.Texture.Height - image.Rect.EndY, image.Rect.EndX, image.Texture.Height - image.Rect.Y);
         var fill = Fill(Color.White);
         fill.ColorFilter = filter;
-        canvas.DrawImage(image.Texture.Image, source, new SKRect(area.X, area.Y, area.EndX, area.EndY), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear), fill);
+        canvas.DrawImage(image.Texture.Image, UiPainter.PartOf(image), new SKRect(area.X, area.Y, area.EndX, area.EndY), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear), fill);
         fill.ColorFilter = null;
     }
 

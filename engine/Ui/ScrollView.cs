@@ -73,7 +73,7 @@ public sealed class ScrollView : Element
         switch (message)
         {
             case WheelEvent wheel: Value -= wheel.Delta / 120 * Notch; break;
-            case KeyDownEvent { Control: false, Alt: false, Command: false } key:
+            case KeyDownEvent { Shortcut: false } key:
                 Value = key.Key switch
                 {
                     Key.Up when Arrows => value - KeyStep,

@@ -57,7 +57,7 @@ public sealed class Slider : Field<float>
             case PointerMoveEvent move when track.Contains(move.Target) && (track.State & ElementState.Active) != 0:
                 Value = Rounded(pressedValue + (High - Low) * (move.Position.X * Tree!.Scale - pressedAt) / pressedWidth);
                 break;
-            case KeyDownEvent { Control: false, Alt: false, Command: false } key:
+            case KeyDownEvent { Shortcut: false } key:
                 var step = key.Key switch { Key.Up => 1, Key.Down => -1, Key.Right when number is null => 1, Key.Left when number is null => -1, _ => 0 };
                 if (step == 0) return;
                 message.Used = true;

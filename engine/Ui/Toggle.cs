@@ -20,7 +20,7 @@ public sealed class Toggle : Field<bool>
 
     protected internal override void React(UiEvent message)
     {
-        if (message is not (ClickEvent or KeyDownEvent { Key: Key.Enter or Key.KeypadEnter or Key.Space, Control: false, Alt: false, Command: false })) return;
+        if (message is not (ClickEvent or KeyDownEvent { Key: Key.Enter or Key.KeypadEnter or Key.Space, Shortcut: false })) return;
         message.Used = true;
         if (message is not KeyDownEvent { Repeated: true }) Value = !Value;
     }

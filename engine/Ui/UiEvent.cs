@@ -79,6 +79,9 @@ public sealed class KeyDownEvent : UiEvent
     public bool Control => (Modifiers & Modifiers.Control) != 0;
     public bool Alt => (Modifiers & Modifiers.Alt) != 0;
     public bool Command => (Modifiers & Modifiers.Command) != 0;
+
+    /// Held with one of these a key means something else than by itself.
+    internal bool Shortcut => Control || Alt || Command;
 }
 
 public sealed class FocusInEvent : UiEvent;

@@ -111,6 +111,9 @@ sealed class UiPainter : IDisposable
         return new(bytes.Red, bytes.Green, bytes.Blue, bytes.Alpha);
     }
 
+    /// Where a sprite lies in its texture, as Skia counts: from the top.
+    public static SKRect PartOf(Sprite image) => new(image.Rect.X, image.Texture.Height - image.Rect.EndY, image.Rect.EndX, image.Texture.Height - image.Rect.Y);
+
     public void Dispose()
     {
         paint.Dispose();
@@ -195,7 +198,7 @@ sealed class UiPainter : IDisposable
 
     void Image(Sprite image, Style style, SKRect area)
     {
-        var source = new SKRect(image.Rect.X, image.Texture.Height - image.Rect.EndY, image.Rect.EndX, image.Texture.Height - image.Rect.Y);
+        var source = PartOf(image);
         var (across, down) = (area.Width / source.Width, area.Height / source.Height);
         var share = style.BackgroundSize switch { ImageFit.Contain => Math.Min(across, down), ImageFit.Cover => Math.Max(across, down), _ => 0 };
         var target = share == 0 ? area : SKRect.Create(area.MidX - source.Width * share / 2, area.MidY - source.Height * share / 2, source.Width * share, source.Height * share);
