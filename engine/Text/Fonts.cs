@@ -39,7 +39,7 @@ public sealed class Fonts
     {
         font ??= Default;
         var key = (text, font, size, bold);
-        if (!lines.TryGet(key, out var line)) lines.Add(key, line = new(Shape(text, font, bold), 0, text.Length, size, font));
+        if (!lines.TryGet(key, out var line)) lines.Add(key, line = new(Shape(text, font, bold), size, font));
         return line;
     }
 

@@ -7,10 +7,10 @@ public sealed class TextLine
 {
     readonly SKTextBlob? letters;
 
-    internal TextLine(Shaped shaped, int from, int to, float size, Font font)
+    internal TextLine(Shaped shaped, float size, Font font)
     {
-        letters = shaped.Draw(from, to, size);
-        Width = shaped.WidthOf(from, to) * size;
+        letters = shaped.Draw(0, shaped.Text.Length, size);
+        Width = shaped.Width * size;
         Ascent = font.Regular.Ascent * size;
         Descent = font.Regular.Descent * size;
     }
