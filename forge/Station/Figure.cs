@@ -5,7 +5,6 @@ using static Pelmora.Forge.Station.Solid;
 
 namespace Pelmora.Forge.Station;
 
-
 enum Facing { Down, DownRight, Right, UpRight, Up, Left = 6 }
 
 /// One of the crew: a bell of wool, a wooden face, and a ringed planet for a hat.

@@ -5,7 +5,6 @@ using static Pelmora.Forge.Station.Solid;
 
 namespace Pelmora.Forge.Station;
 
-
 /// Somebody falls: the mantle sinks, then lies on the floor with the hat over the face. Nothing more is ever shown.
 readonly struct Fold(int stage) : ISolid
 {

@@ -4,7 +4,6 @@ using static Pelmora.Forge.Station.Solid;
 
 namespace Pelmora.Forge.Station;
 
-
 /// A small planet of wool with its ring of brass: the sign of the house, worn by everybody.
 static class Hat
 {

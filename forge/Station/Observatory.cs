@@ -5,7 +5,6 @@ using static Pelmora.Forge.Station.Solid;
 
 namespace Pelmora.Forge.Station;
 
-
 /// The house from outside, a model as large as a hat: dome, telescope, ring.
 readonly struct Observatory : ISolid
 {

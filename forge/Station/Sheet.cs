@@ -8,7 +8,9 @@ sealed class Sheet(int width)
 {
     const int Gap = 2;
 
-    readonly List<(string Name, SKImage Picture, SKImage? Cloth, SKRect Frame, SKPointI At)> parts = [];
+    readonly record struct Part(string Name, SKImage Picture, SKImage? Cloth, SKRect Frame, SKPointI At);
+
+    readonly List<Part> parts = [];
     int x, y, row;
 
     public void Add(string name, Cast cast) => Add(name, cast.Picture, cast.Cloth, cast.Frame);
@@ -17,7 +19,7 @@ sealed class Sheet(int width)
     public void Add(string name, SKImage picture, SKImage? cloth, SKRect frame)
     {
         if (x + picture.Width > width) (x, y, row) = (0, y + row + Gap, 0);
-        parts.Add((name, picture, cloth, frame, new(x, y)));
+        parts.Add(new(name, picture, cloth, frame, new(x, y)));
         (x, row) = (x + picture.Width + Gap, Math.Max(row, picture.Height));
     }
 
@@ -36,7 +38,7 @@ sealed class Sheet(int width)
         }));
     }
 
-    void Write(Output output, string name, Func<(string Name, SKImage Picture, SKImage? Cloth, SKRect Frame, SKPointI At), SKImage?> pick)
+    void Write(Output output, string name, Func<Part, SKImage?> pick)
     {
         using var surface = SKSurface.Create(new SKImageInfo(width, y + row));
         foreach (var part in parts)

@@ -3,7 +3,6 @@ using static System.MathF;
 
 namespace Pelmora.Forge.Station;
 
-
 /// Calm space: a cool haze and quiet stars.
 static class Sky
 {

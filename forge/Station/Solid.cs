@@ -3,7 +3,6 @@ using static System.MathF;
 
 namespace Pelmora.Forge.Station;
 
-
 /// A thing that can be modelled: how far is a point from it, and what is it made of there.
 interface ISolid { Touch At(Vector3 p); }
 
