@@ -32,7 +32,7 @@ public sealed class Resources
 
     /// A thing that nobody can go on without.
     public T Need<T>(string path) where T : class =>
-        Load<T>(path) ?? throw new FileNotFoundException($"{path} ({typeof(T).Name}) is missing beside the program. Build it again.");
+        Load<T>(path) ?? throw new FileNotFoundException($"The {typeof(T).Name} {path} is missing beside the program. Build it again.");
 
     /// A thing that code makes, when it is first asked for.
     public void Register<T>(string path, Func<T> make) where T : class
