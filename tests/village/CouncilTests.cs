@@ -135,6 +135,17 @@ public sealed class CouncilTests : IDisposable
     }
 
     [Fact]
+    public void A_key_that_does_nothing_says_why()
+    {
+        village.Clock.timeOfDay = 0.4;
+        Press(Key.C);
+        Assert.Equal("Звон откроется к вечеру", village.Messages.Shown);
+        village.Satchels.TakeItem(QuarnItem.Bandage, village.Satchels.ItemCount(QuarnItem.Bandage));
+        Press(Key.R);
+        Assert.Equal("Нужна льняная повязка", village.Messages.Shown);
+    }
+
+    [Fact]
     public void Whoever_loses_his_player_votes_all_the_same()
     {
         Ring();

@@ -100,6 +100,7 @@ public sealed class Conditions(QuarnVillage village)
 
     public bool TryRescueNearby()
     {
+        if (village.Satchels.ItemCount(QuarnItem.Bandage) == 0) village.Messages.TellRunes("Нужна льняная повязка");
         if (HurtVillagerNear() is not { } patient || !village.Satchels.TakeItem(QuarnItem.Bandage, 1)) return false;
         ClearWound(patient);
         village.Messages.TellRunes(patient == Who.localResident ? "Кровотечение остановлено" : "Перевязка завершена · " + VillageCast.TradespersonName(patient));
