@@ -3,7 +3,7 @@ namespace Pelmora.Village;
 /// Above the belt: what can be done here, with its keys, and the news.
 public sealed class ActionBar(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
-    const int Pitch = 37;
+    const int Pitch = 37, LongestTitle = 18;
 
     readonly ActionOffers offers = new(village);
     readonly KeptText<(int Seconds, int Roost)> flight = new();
@@ -20,8 +20,10 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit, WatchTexts texts
         kit.FloatingCaption(w / 2, y - 19 - lift, notice ?? texts.Advice, notice is null ? HudPaper : HudGold, w - 24);
     }
 
-    /// The picture, and when there is room also the word.
-    float Width(HearthAction action, bool named) => Pitch + (named ? kit.HudMeasure(action.button) + 1 : 0);
+    static string Words(HearthAction action) => action.title.Length <= LongestTitle ? action.title : action.button;
+
+    /// The picture, and when there is room also the words.
+    float Width(HearthAction action, bool named) => Pitch + (named ? kit.HudMeasure(Words(action)) + 1 : 0);
 
     float Draw(VillageHud hud, HearthAction action, float x, float y, bool named)
     {
@@ -31,7 +33,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit, WatchTexts texts
         else if (action.art == "BatFlight") kit.DrawBatStamp(x + 18, y + 13, HudPaper);
         else if (action.art.StartsWith("Face", StringComparison.Ordinal)) kit.DrawBadge(action.art, new(x + 7, y + 3, 20, 19));
         else kit.DrawFitting(action.art, x + 7, y + 2);
-        if (named) kit.HudText(x + 30, y + 3, action.button, HudPaper);
+        if (named) kit.HudText(x + 30, y + 3, Words(action), HudPaper);
         kit.KeyCap(x + width - 11, y + 18, action.key);
         if (hud.Points(new(x, y, width - 1, 29))) hud.Hover(action.title, Keys.Word(action.trigger));
         return width;

@@ -115,7 +115,7 @@ public sealed partial class Benches
         if (work.bench is not { } bench)
         {
             ForgetKeys();
-            if (allowInput && !away && keys!.Pressed(Keys.Work) && CraftNear) Send(WorkMessage.Begin);
+            if (allowInput && !away && AsksForBench(keys!)) Send(WorkMessage.Begin);
             return;
         }
         if (!netHadBench) (netHadBench, netLastHeld) = (true, 0);

@@ -93,7 +93,7 @@ public sealed partial class Benches
         if (work.bench is not { } bench)
         {
             FindWorksite(time);
-            if (keys?.Pressed(Keys.Work) != true || !CraftNear) return;
+            if (keys is null || !AsksForBench(keys)) return;
             BenchPuzzles.BeginWork(work, workTarget!, village.Dice.workRandom);
             CraftConsumesInput = true;
             return;
@@ -106,6 +106,14 @@ public sealed partial class Benches
         }
         if (keys.Pressed(Key.H) || clicked == BenchButton.Help) work.workHelp = !work.workHelp;
         StepWork(dt, ReadCraftButtons(keys), ReadCraftHeld(keys));
+    }
+
+    /// The key opens the bench at its door; elsewhere it says where that is.
+    bool AsksForBench(Keyboard keys)
+    {
+        if (!keys.Pressed(Keys.Work)) return false;
+        if (!CraftNear && Human) village.Messages.TellRunes(CraftOnCooldown ? "Верстак ещё отдыхает" : "Верстак ждёт у золотой метки на компасе");
+        return CraftNear;
     }
 
     /// What was done there is lost.

@@ -79,8 +79,12 @@ public sealed class VillageJobs
 
     public void HandleVillageJobInput(Keyboard? keys)
     {
-        if (keys?.Pressed(Keys.Job) != true || !VillageJobNear || LocalVillageJob is not { } card) return;
-        if (village.Online.NetGuest) village.Online.NetSendCommand(JobCommand, [(byte)card.trade, (byte)card.offer, (byte)card.stage, card.readyAt > 0 ? (byte)1 : (byte)0]);
+        if (keys?.Pressed(Keys.Job) != true || LocalVillageJob is not { } card) return;
+        if (!VillageJobNear)
+        {
+            if (VillageJobWaypoint(out _)) village.Messages.TellRunes("Поручение ждёт у зелёной метки на компасе");
+        }
+        else if (village.Online.NetGuest) village.Online.NetSendCommand(JobCommand, [(byte)card.trade, (byte)card.offer, (byte)card.stage, card.readyAt > 0 ? (byte)1 : (byte)0]);
         else StepVillageJob(card);
     }
 
