@@ -12,12 +12,18 @@ public sealed class Http : IDisposable
     readonly ConcurrentQueue<(HttpCall Call, int Status, byte[] Body)> finished = new();
     readonly Lazy<HttpClient> client = new(() => Client(null));
 
+    int open;
+
     internal Http() { }
+
+    /// Requests that are still on their way. A clock that is moved by hand can wait for them.
+    public int Open => Volatile.Read(ref open);
 
     /// Never fails: what cannot be sent is done with status 0.
     public HttpCall Send(HttpRequest request)
     {
         var call = new HttpCall(request.TimeOut);
+        Interlocked.Increment(ref open);
         _ = Task.Run(() => Run(request, call));
         return call;
     }
@@ -49,7 +55,11 @@ public sealed class Http : IDisposable
             // Every reason means the same to the caller, and a message could name what must stay private.
             finished.Enqueue((call, 0, []));
         }
-        finally { own?.Dispose(); }
+        finally
+        {
+            Interlocked.Decrement(ref open);
+            own?.Dispose();
+        }
     }
 
     static HttpClient Client(Func<byte[], bool>? accepts)

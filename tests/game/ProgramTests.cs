@@ -49,6 +49,8 @@ public class ProgramTests
 
     sealed class Play : IDisposable
     {
+        const int PortTaken = 3;
+
         readonly WebStub web = new();
         readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("pelmora-program-");
         readonly List<Running> running = [];
@@ -57,14 +59,20 @@ public class ProgramTests
 
         public Play()
         {
-            int port;
-            using (var free = new UdpClient(new IPEndPoint(IPAddress.Loopback, 0))) port = ((IPEndPoint)free.Client.LocalEndPoint!).Port;
-            relay = new((ushort)port) { Delay = 80, Loss = 0.02 };
             web.Answer = request => request.Path.EndsWith("/join")
                 ? (200, Json.Write(Station.Admission(Station.Claims("Probe", Interlocked.Increment(ref tickets), DateTimeOffset.UtcNow.ToUnixTimeSeconds())))) : (200, "");
-            Server = Start("--dedicated-server", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", Station.Version,
-                "--protocol-version", Station.Protocol, "--port", port.ToString(), "--max-players", "8");
-            Until(() => Server.Log.Contains("HOBRIN_READY"));
+            // Before the server has it, another program may have taken the free port.
+            int port;
+            do
+            {
+                port = FreePort();
+                Server = Start("--dedicated-server", "--match-id", Station.MatchId, "--room-code", "K7Q2MD", "--game-version", Station.Version,
+                    "--protocol-version", Station.Protocol, "--port", port.ToString(), "--max-players", "8");
+                Until(() => Server.Log.Contains("HOBRIN_READY") || Server.HasEnded);
+            }
+            while (Server.HasEnded && Server.ExitCode == PortTaken);
+            Assert.False(Server.HasEnded, Server.Log);
+            relay = new((ushort)port) { Delay = 80, Loss = 0.02 };
         }
 
         public Running Server { get; }
@@ -91,6 +99,12 @@ public class ProgramTests
             relay.Dispose();
             web.Dispose();
             folder.Delete(recursive: true);
+        }
+
+        static int FreePort()
+        {
+            using var free = new UdpClient(new IPEndPoint(IPAddress.Any, 0));
+            return ((IPEndPoint)free.Client.LocalEndPoint!).Port;
         }
 
         string PathOf(string role) => Path.Combine(folder.FullName, role + ".json");
@@ -123,6 +137,7 @@ public class ProgramTests
         }
 
         public string Log { get { lock (log) return log.ToString(); } }
+        public bool HasEnded => process.HasExited;
         public int ExitCode => process.ExitCode;
 
         public int WaitForEnd()

@@ -92,7 +92,7 @@ sealed class Station : IDisposable
 
     public void Seconds(double seconds) => Tick((int)Math.Round(seconds * 60));
 
-    /// Lets answers from the web arrive between the frames.
+    /// The web answers in real time, however busy this machine is: the moved clock waits for it.
     public void Until(Func<bool> test, double seconds = 100, double delta = 1.0 / 60)
     {
         for (var left = seconds; left > 0; left -= delta)
@@ -100,6 +100,7 @@ sealed class Station : IDisposable
             if (test()) return;
             Tick(1, delta);
             Thread.Sleep(1);
+            for (var patience = 2000; patience > 0 && sides.Sum(side => side.App.Http.Open) > Web.Ignored; patience--) Thread.Sleep(1);
         }
         throw new TimeoutException("It did not happen. " + string.Concat(sides.Select(side => side.Log)));
     }

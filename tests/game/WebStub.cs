@@ -24,6 +24,9 @@ sealed class WebStub : IDisposable
     /// Status and body for each request; none leaves it without an answer.
     public Func<Request, (int Status, string Body)?> Answer { get; set; } = _ => (200, "");
 
+    /// How many were left without an answer.
+    public int Ignored { get; private set; }
+
     public IEnumerable<Request> To(string ending) => Requests.Where(request => request.Path.EndsWith(ending, StringComparison.Ordinal));
 
     public void Dispose() => listener.Close();
@@ -60,7 +63,11 @@ sealed class WebStub : IDisposable
             var request = new Request(call.Request.HttpMethod, call.Request.RawUrl!, await reader.ReadToEndAsync(),
                 call.Request.Headers["X-Hobrin-Match-Secret"], call.Request.ContentType, call.Request.Headers["Authorization"]);
             Requests.Enqueue(request);
-            if (Answer(request) is not { } answer) continue;
+            if (Answer(request) is not { } answer)
+            {
+                Ignored++;
+                continue;
+            }
             try
             {
                 call.Response.StatusCode = answer.Status;
