@@ -75,17 +75,17 @@ public sealed class BroadcastClientController : Component
         Say("Connecting…");
         House.Expect(App, House.Social);
         yield return StartRoutine(Enter());
-        if (!entered) Say("This match can't be watched. You can close this window.");
+        if (!entered) Say("This match can't be watched. You can close this window.", over: true);
     }
 
     /// The lobby's own words are for players, who can come back.
     void Return(string reason) =>
-        Say((match?.SceneObject.Get<Network>()?.DisconnectReason is { Length: > 0 } told ? told : "The connection was lost.") + " You can close this window.");
+        Say((match?.SceneObject.Get<Network>()?.DisconnectReason is { Length: > 0 } told ? told : "The connection was lost.") + " You can close this window.", over: true);
 
     /// This program only watches, so the lobby offers nothing but news.
-    void Say(string news)
+    void Say(string news, bool over = false)
     {
-        if (App.Scenes.First<LobbyMenuView>() is { } lobby) (lobby.Busy, lobby.Status) = (true, news);
+        if (App.Scenes.First<LobbyMenuView>() is { } lobby) (lobby.Busy, lobby.Status, lobby.Over) = (true, news, over);
     }
 
     IEnumerator<IWait> Enter()

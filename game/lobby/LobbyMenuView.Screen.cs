@@ -54,7 +54,7 @@ public sealed partial class LobbyMenuView
             BuildBar(hud);
         }
         var watching = session is { IsBroadcastObserver: true };
-        App.Graphics.Calm = Visible && !Busy && !ResumeBusy;
+        App.Graphics.Calm = Visible && (Over || !Busy && !ResumeBusy);
         KeepPicture();
         PelmoraUI.Show(root, Visible);
         PelmoraUI.Show(connection, !Visible && !watching);

@@ -20,6 +20,9 @@ public sealed partial class LobbyMenuView : Component
     public bool ResumeAvailable, ResumeBusy;
     public long ResumeCredentialSeconds;
     public bool Busy;
+
+    /// What it says stays: no answer is awaited any more.
+    public bool Over;
     public bool Visible = true;
     public LobbyInfo[] Rooms = [];
 

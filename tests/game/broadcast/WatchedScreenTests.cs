@@ -54,6 +54,16 @@ public sealed class WatchedScreenTests : IDisposable
         }
     }
 
+    /// Its last words stay in the lobby, and cost next to nothing there.
+    [Fact]
+    public void RestsWhenItIsOver()
+    {
+        Assert.False(watcher.App.Graphics.Calm);
+        play.Server.App.Do(() => play.Server.Network.Disconnect(watcher.Network.LocalClientId, "The expedition has ended."));
+        play.Station.Until(() => watcher.App.Graphics.Calm, 5);
+        Assert.Equal("The expedition has ended. You can close this window.", watcher.App.Scenes.First<LobbyMenuView>()!.Status);
+    }
+
     /// What the screen showed makes its spectator a witness, and his agent may ask for another view.
     [Fact]
     public void AnAgentSeesWhatTheScreenShowedAndTurnsTheCamera()
