@@ -24,8 +24,8 @@ partial class CooperativeClientUI
     };
 
     string CoordinatorsStep(string technician) =>
-        Secret is not { } secret ? "Inspect the diagnostic where you started."
-        : chat.HasArrived(secret.AuthorizationCode) ? $"{technician} has your code, and enters it in engineering."
+        Secret is null ? "Inspect the diagnostic where you started."
+        : Sent ? $"{technician} has your code, and enters it in engineering."
         : $"{technician} needs your code in a private message, and enters it in engineering.";
 
     string TechniciansStep(string coordinator) =>

@@ -11,7 +11,7 @@ partial class CooperativeClientUI
 
     /// What the sheet was filled from; it is filled anew only when something of it changes.
     readonly record struct Seen(SandboxTerminal? Terminal, long Reach, CalibrationTaskStateObservation? Task, CalibrationStatus Status,
-        DiagnosticResultEvent? Secret, IMessage? Peers, string Received);
+        DiagnosticResultEvent? Secret, IMessage? Peers, string Received, bool Sent = false);
 
     ScrollView content = null!;
     CooperativeTerminal2D? opened;
@@ -23,6 +23,9 @@ partial class CooperativeClientUI
 
     /// The sender's code, as long as it counts.
     DiagnosticResultEvent? Secret => owner.PrivateDiagnostic is { } result && App.MatchTime < result.ExpiresAtUnixMs ? result : null;
+
+    /// The technician's program has confirmed a message with the code.
+    bool Sent => Secret is { } secret && chat.HasArrived(secret.AuthorizationCode);
 
     void ShowChooser()
     {
@@ -51,7 +54,7 @@ partial class CooperativeClientUI
     void ShowTerminal(CooperativeTerminal2D terminal)
     {
         var received = ReceivedCode();
-        Refill(new(terminal, 0, owner.TaskState, owner.Progress.Status, Secret, owner.Peers, received), () =>
+        Refill(new(terminal, 0, owner.TaskState, owner.Progress.Status, Secret, owner.Peers, received, Sent), () =>
         {
             PelmoraUI.Text(terminal.DisplayName, "heading", content);
             PelmoraUI.Text("State · " + (owner.TaskState.TaskId.Length > 0 ? owner.TaskState.Status : owner.Progress.Status), "body", content);
@@ -63,30 +66,45 @@ partial class CooperativeClientUI
     void ShowCalibration(string received)
     {
         PelmoraUI.Text("The assigned Technician must receive the Coordinator's private authorization.", "body", content);
-        var field = PelmoraUI.Field("Authorization", code, text => code = text, LongestCode, content);
-        if (received.Length > 0) PelmoraUI.Button("Take it from the message", () => field.Value = Ids.In(received).ToString(), "", content);
-        PelmoraUI.Button("Submit authorization", () => owner.Submit(new SubmitCalibrationCommand
+        Button? take = null, submit = null;
+        var field = PelmoraUI.Field("Authorization", code, text =>
+        {
+            code = text;
+            ShowStep();
+        }, LongestCode, content);
+        if (received.Length > 0) take = PelmoraUI.Button("Take it from the message", () => field.Value = Ids.In(received).ToString(), "", content);
+        submit = PelmoraUI.Button("Submit authorization", () => owner.Submit(new SubmitCalibrationCommand
         {
             TaskId = owner.TaskState.TaskId, AuthorizationCode = code, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,
         }), "primary", content);
+        ShowStep();
+
+        // An empty code would count as a wrong one.
+        void ShowStep()
+        {
+            take?.Classes.Set("primary", code.Length == 0);
+            if (submit is not null) submit.Enabled = code.Length > 0;
+        }
     }
 
+    /// The brass button is the next step; only one calibration runs at a time.
     void ShowDiagnostic()
     {
+        var running = owner.Progress.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
         foreach (var peer in owner.Peers.Peers)
             if (peer.HobrinId != Self)
                 PelmoraUI.Button("Start with " + peer.DisplayName, () => owner.Submit(new StartCalibrationCommand
                 {
                     TechnicianHobrinId = peer.HobrinId, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,
-                }), "", content);
+                }), "", content).Enabled = !running;
         if (!IsCoordinator) return;
         PelmoraUI.Button("Inspect private diagnostic", () => owner.Submit(new InspectDiagnosticCommand
         {
             TaskId = owner.TaskState.TaskId, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,
-        }), "primary", content);
+        }), Secret is null ? "primary" : "", content).Enabled = running;
         if (Secret is not { } secret) return;
         PelmoraUI.Text("Your private authorization: " + secret.AuthorizationCode, "body", content);
-        PelmoraUI.Button("Prepare private message", () => PrepareMessage(owner.TaskState.TechnicianHobrinId, secret.AuthorizationCode, true, owner.TaskState.TaskId), "", content);
+        PelmoraUI.Button("Prepare private message", () => PrepareMessage(owner.TaskState.TechnicianHobrinId, secret.AuthorizationCode, true, owner.TaskState.TaskId), Sent ? "" : "primary", content);
     }
 
     /// Nobody types 32 signs from memory: what the coordinator has sent about this task.

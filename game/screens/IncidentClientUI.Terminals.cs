@@ -12,7 +12,7 @@ partial class IncidentClientUI
     const int LongestReference = 64, LongestExplanation = 256, MostExplanationBytes = 512;
 
     /// What the sheet was filled from.
-    readonly record struct Seen(IncidentTerminal2D? Terminal, CrewRole Role, CoolingStateObservation? Cooling, IMessage? Evidence, DiagnosticClaim? Claim);
+    readonly record struct Seen(IncidentTerminal2D? Terminal, CrewRole Role, CoolingStateObservation? Cooling, IMessage? Evidence, DiagnosticClaim? Claim, bool Sent);
 
     ScrollView content = null!;
     IncidentTerminal2D? opened;
@@ -29,7 +29,7 @@ partial class IncidentClientUI
         if (owner.Cooling.IncidentId != shownIncident)
             (shownIncident, selectedRecord, explanation, engineeringReference, shown, proposed) = (owner.Cooling.IncidentId, "", "", "", default, ProposedOrigin.InsufficientEvidence);
         var claim = ToldByEngineer();
-        var now = new Seen(terminal, owner.Role.Role, owner.Cooling, owner.Evidence, claim);
+        var now = new Seen(terminal, owner.Role.Role, owner.Cooling, owner.Evidence, claim, FindingsArrived);
         if (now == shown) return;
         shown = now;
         content.Refill(() =>
@@ -41,15 +41,16 @@ partial class IncidentClientUI
         });
     }
 
+    /// The brass button is the next step, here and at the records.
     void ShowCooling(DiagnosticEvidence? evidence)
     {
-        var engineer = Active && Has(CrewRole.Engineer);
-        Act("Inspect private cooling diagnostic", "primary", engineer, () => new InspectCoolingCommand { IncidentId = shownIncident, CorrelationId = Correlation(), MatchId = owner.Role.MatchId });
+        var (engineer, sent) = (Active && Has(CrewRole.Engineer), FindingsArrived);
+        Act("Inspect private cooling diagnostic", evidence is null ? "primary" : "", engineer, () => new InspectCoolingCommand { IncidentId = shownIncident, CorrelationId = Correlation(), MatchId = owner.Role.MatchId });
         if (evidence is not null)
         {
             PelmoraUI.Text(Describe(evidence), "body", content);
-            PelmoraUI.Button("Prepare private findings for Sheriff", () => SendToSheriff(evidence), "", content).Enabled = Active;
-            Act("Repair cooling · remain near panel", "primary", engineer, () => new RepairCoolingCommand
+            PelmoraUI.Button("Prepare private findings for Sheriff", () => SendToSheriff(evidence), sent ? "" : "primary", content).Enabled = Active;
+            Act("Repair cooling · remain near panel", sent ? "primary" : "", engineer, () => new RepairCoolingCommand
             {
                 IncidentId = shownIncident, DiagnosticEvidenceId = evidence.Provenance.EvidenceId, CorrelationId = Correlation(), MatchId = owner.Role.MatchId,
             });
@@ -72,7 +73,7 @@ partial class IncidentClientUI
 
     void ShowSecurity(SecurityEvidence? evidence, DiagnosticClaim? claim)
     {
-        Act("Inspect private security records", "primary", Active && Has(CrewRole.Sheriff), () => new InspectSecurityRecordsCommand { IncidentId = shownIncident, CorrelationId = Correlation(), MatchId = owner.Role.MatchId });
+        Act("Inspect private security records", evidence is null ? "primary" : "", Active && Has(CrewRole.Sheriff), () => new InspectSecurityRecordsCommand { IncidentId = shownIncident, CorrelationId = Correlation(), MatchId = owner.Role.MatchId });
         if (evidence is null) return;
         PelmoraUI.Text($"Evidence {evidence.Provenance.EvidenceId}\nCoverage {evidence.CoverageWindowStartUnixMs} – {evidence.CoverageWindowEndUnixMs}\nComplete for listed circuits: {evidence.CompleteForListedCircuits}", "body", content);
         if (claim is { window: [var from, var to], controller_revision: [var before, var after] })

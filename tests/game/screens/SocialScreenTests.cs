@@ -223,7 +223,8 @@ public sealed class SocialScreenTests : IDisposable
         Begin(SocialPhase.VoteResolution);
         stage.Tell(new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting", Resolution = "ejected", EjectedHobrinId = stage.Id(2) });
         Begin(SocialPhase.Exploration);
-        Assert.True(stage.Shows("Ines was ejected."));
+        // Above the buttons, where every notice stands in the room.
+        Assert.True(stage.Find<Label>("Ines was ejected.")!.WorldRect.Y > stage.Tree.Root.WorldRect.Center.Y);
     }
 
     /// The rules answer the third wrong choice twice: the work ends, and the choice was wrong.
