@@ -45,7 +45,8 @@ static class Crew
             // Its game may lose the line while it speaks. It comes again then, but its place in the match is gone.
             try
             {
-                var toTheEnd = await new SocialPlayer(session).Play();
+                // Whoever plays for the first time still has to find the rooms.
+                var toTheEnd = await new SocialPlayer(session) { Leisure = 6 }.Play();
                 played ??= toTheEnd;
             }
             finally { leave.Cancel(); }

@@ -15,6 +15,9 @@ public sealed partial class SocialPlayer(AgentSession session)
     /// From the feet, where its own place and the panels' are told, to the middle of the body, where all else is.
     static readonly Vector2 middle = new(0, 0.46f);
 
+    /// How many times the length of a work it may stand about before it begins.
+    public int Leisure { get; init; } = 1;
+
     readonly StationWalk walk = new();
     ObservationFrame frame = new();
     SocialMatchStateObservation match = new();
@@ -124,7 +127,7 @@ public sealed partial class SocialPlayer(AgentSession session)
         if (!await Reach(new Vector2(task.ApproachX, task.ApproachY) + middle)) return;
         if (leaves == long.MaxValue)
         {
-            begins = Now + Random.Shared.Next((int)task.WorkDurationMs);
+            begins = Now + Random.Shared.Next(Leisure * (int)task.WorkDurationMs);
             leaves = begins + task.WorkDurationMs;
         }
         if (Now >= begins && list.ContributesToCrewProgress && !task.Completed && !refused.Contains(stop))
