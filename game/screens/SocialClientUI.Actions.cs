@@ -171,6 +171,8 @@ public sealed partial class SocialClientUI
     void ListTasks(HashSet<string> nearby)
     {
         var tasks = owner.Tasks.Tasks;
+        if (owner.Own.Alignment == SocialAlignment.Impostor)
+            PelmoraUI.Text("You win when the crew has no majority any more, or when life support fails. Work only makes you look like crew.", "muted", actionList);
         foreach (var task in tasks.OrderBy(task => !Ready(task)))
         {
             var row = PelmoraUI.Element("participant task-row", actionList);
