@@ -30,7 +30,7 @@ partial class CooperativeClientUI
 
     string TechniciansStep(string coordinator) =>
         ReceivedCode().Length > 0 ? $"Enter {coordinator}'s code at the Calibration Console in engineering."
-        : $"Go to the Calibration Console in engineering. {coordinator} will send you a code.";
+        : $"Go to the Calibration Console in engineering, to the south. {coordinator} will send you a code.";
 
     /// Whoever looks elsewhere hears and reads that somebody wants something, and why a wish came to nothing.
     void Hear(IMessage message)

@@ -21,6 +21,8 @@ partial class CooperativeClientUI
     bool IsCoordinator => Self == owner.TaskState.CoordinatorHobrinId;
     bool IsTechnician => Self == owner.TaskState.TechnicianHobrinId;
 
+    bool Running => owner.Progress.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
+
     /// The sender's code, as long as it counts.
     DiagnosticResultEvent? Secret => owner.PrivateDiagnostic is { } result && App.MatchTime < result.ExpiresAtUnixMs ? result : null;
 
@@ -82,26 +84,25 @@ partial class CooperativeClientUI
         // An empty code would count as a wrong one.
         void ShowStep()
         {
-            take?.Classes.Set("primary", code.Length == 0);
-            if (submit is not null) submit.Enabled = code.Length > 0;
+            take?.Classes.Set("primary", Running && code.Length == 0);
+            if (submit is not null) submit.Enabled = Running && code.Length > 0;
         }
     }
 
     /// The brass button is the next step; only one calibration runs at a time.
     void ShowDiagnostic()
     {
-        var running = owner.Progress.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
         foreach (var peer in owner.Peers.Peers)
             if (peer.HobrinId != Self)
                 PelmoraUI.Button("Start with " + peer.DisplayName, () => owner.Submit(new StartCalibrationCommand
                 {
                     TechnicianHobrinId = peer.HobrinId, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,
-                }), "", content).Enabled = !running;
+                }), "", content).Enabled = !Running;
         if (!IsCoordinator) return;
         PelmoraUI.Button("Inspect private diagnostic", () => owner.Submit(new InspectDiagnosticCommand
         {
             TaskId = owner.TaskState.TaskId, CorrelationId = Correlation(), MatchId = owner.Peers.MatchId,
-        }), Secret is null ? "primary" : "", content).Enabled = running;
+        }), Secret is null ? "primary" : "", content).Enabled = Running;
         if (Secret is not { } secret) return;
         PelmoraUI.Text("Your private authorization: " + secret.AuthorizationCode, "body", content);
         PelmoraUI.Button("Prepare private message", () => PrepareMessage(owner.TaskState.TechnicianHobrinId, secret.AuthorizationCode, true, owner.TaskState.TaskId), Sent ? "" : "primary", content);

@@ -50,7 +50,7 @@ partial class IncidentClientUI
         {
             PelmoraUI.Text(Describe(evidence), "body", content);
             PelmoraUI.Button("Prepare private findings for Sheriff", () => SendToSheriff(evidence), sent ? "" : "primary", content).Enabled = Active;
-            Act("Repair cooling · remain near panel", sent ? "primary" : "", engineer, () => new RepairCoolingCommand
+            Act("Repair cooling · remain near panel", sent && owner.Cooling.CoolingStatus == CoolingStatus.Failure ? "primary" : "", engineer, () => new RepairCoolingCommand
             {
                 IncidentId = shownIncident, DiagnosticEvidenceId = evidence.Provenance.EvidenceId, CorrelationId = Correlation(), MatchId = owner.Role.MatchId,
             });
