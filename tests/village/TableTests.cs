@@ -17,6 +17,11 @@ public class TableTests
         Assert.All(ItemFacts.All, item => Assert.True(item.Verb == "" || item.Use is not null || item.Problem is not null, $"Its record in ItemFacts lacks what it does: {item.Kind}"));
 
     [Fact]
+    public void Every_key_does_one_thing() =>
+        Assert.All(typeof(Keys).GetFields().GroupBy(field => field.GetRawConstantValue()),
+            same => Assert.True(same.Count() == 1, $"In Keys one key does several things, give all but one another: {string.Join(", ", same.Select(field => field.Name))}"));
+
+    [Fact]
     public void Every_command_is_granted() =>
         Assert.All(Enum.GetValues<NetCommand>().Except([NetCommand.NetStart, NetCommand.CraftCommand, NetCommand.NetSpeak, NetCommand.NetVote]),
             command => Assert.True(Array.Exists(Wish.All, wish => wish.Command == command), $"Wish.All lacks what it does: {command}"));

@@ -98,7 +98,7 @@ public sealed partial class NetMovement
     {
         if (village.Touch?.Input.Stick is { } stick && stick != default) return village.View.FromScreen(stick);
         if (village.App.Input.Keyboard is not { } keys) return default;
-        var way = new Vector2(Held(Key.D, Key.Right) - Held(Key.A, Key.Left), Held(Key.S, Key.Down) - Held(Key.W, Key.Up));
+        var way = new Vector2(Held(Keys.Right, Key.Right) - Held(Keys.Left, Key.Left), Held(Keys.Down, Key.Down) - Held(Keys.Up, Key.Up));
         return way == Vector2.Zero ? way : village.View.FromScreen(Vector2.Normalize(way));
 
         int Held(Key one, Key other) => keys.Held(one) || keys.Held(other) ? 1 : 0;

@@ -37,7 +37,7 @@ public sealed class TravellerSteps(QuarnVillage village)
         if (AdvanceMorph(who, time, dt)) return;
         if (keys is not null)
             Walk(who, village.Touch?.Input.Stick is { } stick && stick != default ? stick
-                : Direction(keys, Key.A, Key.D, Key.W, Key.S) + Direction(keys, Key.Left, Key.Right, Key.Up, Key.Down), dt);
+                : Direction(keys, Keys.Left, Keys.Right, Keys.Up, Keys.Down) + Direction(keys, Key.Left, Key.Right, Key.Up, Key.Down), dt);
         ShowTraveller(who, time, dt);
     }
 
@@ -147,7 +147,6 @@ public sealed class TravellerSteps(QuarnVillage village)
         other.wolfForm = false;
     }
 
-    /// The companion walks with I, J, K and L.
     public void StepSecondTraveller(double time, double dt, Keyboard? keys)
     {
         secondMoving = false;
@@ -155,7 +154,7 @@ public sealed class TravellerSteps(QuarnVillage village)
         second.previousFeet = second.feet;
         if (AdvanceMorph(second, time, dt)) return;
         var person = second.localResident;
-        if (keys is not null && village.Conditions.ResidentCanAct(person)) Walk(second, Direction(keys, Key.J, Key.L, Key.I, Key.K), dt);
+        if (keys is not null && village.Conditions.ResidentCanAct(person)) Walk(second, Direction(keys, Keys.OtherLeft, Keys.OtherRight, Keys.OtherUp, Keys.OtherDown), dt);
         secondMoving = Vector2.DistanceSquared(second.feet, second.previousFeet) > 1e-4f;
         if (secondMoving) lastSecondStep = time;
         village.Life.Dress(person, BodyOf(second));
