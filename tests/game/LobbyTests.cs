@@ -62,7 +62,7 @@ public class LobbyTests
         Assert.Equal(
         [
             ("GET", "/api/v1/lobbies/AB%2F12%20D", "", null),
-            ("POST", "/api/v1/lobbies", $$"""{"displayName":"Night","gameVersion":"{{Station.Version}}","protocolVersion":"{{Station.Protocol}}","gameMode":"SocialDeduction","maxPlayers":6}""", "application/json"),
+            ("POST", "/api/v1/lobbies", $$"""{"displayName":"Night","gameVersion":"{{Station.Version}}","protocolVersion":"{{Station.Protocol}}","gameMode":"SocialDeduction","maxPlayers":{{Rules.GameMode.Social.MostPlayers}}}""", "application/json"),
             ("POST", "/api/v1/lobbies/K7Q2MD/join", $$"""{"playerName":"Ada","gameVersion":"{{Station.Version}}","protocolVersion":"{{Station.Protocol}}"}""", "application/json"),
         ], station.Web.Requests.Where(request => !request.Path.StartsWith("/internal") && request.Path + request.Method != "/api/v1/lobbiesGET")
             .Select(request => (request.Method, request.Path, request.Body, request.ContentType)));

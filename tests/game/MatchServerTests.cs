@@ -36,14 +36,14 @@ public class MatchServerTests
 
     [Theory]
     [InlineData(3, null, BadConfiguration)]
-    [InlineData(7, null, BadConfiguration)]
+    [InlineData(int.MaxValue, null, BadConfiguration)]
     [InlineData(4, "{\"ReconnectGraceMs\": 500}", "HOBRIN: invalid resume configuration.")]
     [InlineData(4, "[]", "HOBRIN: invalid resume configuration.")]
     [InlineData(4, "{\"ReconnectGraceMs\": 1000}", null)]
     [InlineData(4, "", null)]
     public void SocialMatchHasItsOwnLimits(int players, string? configuration, string? complaint)
     {
-        using var station = new Station(MatchSession.Social, players, new() { ["HOBRIN_SOCIAL_CONFIG"] = configuration }, start: false);
+        using var station = new Station(MatchSession.Social, Math.Min(players, Rules.GameMode.Social.MostPlayers + 1), new() { ["HOBRIN_SOCIAL_CONFIG"] = configuration }, start: false);
         station.Tick(2);
         Assert.Equal(complaint is null ? 0 : 2, station.Server.App.ExitCode);
         Assert.Equal(complaint is null, station.Server.Network.IsListening);
