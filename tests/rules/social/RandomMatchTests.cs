@@ -10,7 +10,7 @@ public class RandomMatchTests
     static readonly Terminal[] terminals =
     [
         new() { Id = "table", Kind = "meeting", Room = "west", X = -1 },
-        new() { Id = "air", Kind = "life-support", Room = "east", X = 1 },
+        new() { Id = "air", Kind = "life-support", Room = "east", X = 1, ApproachX = 1, ApproachY = -1 },
         new() { Id = "bench", Kind = "task", Room = "west", X = -2 },
         new() { Id = "mast", Kind = "task", Room = "east", X = 2 },
     ];
@@ -26,11 +26,12 @@ public class RandomMatchTests
     public void TellNobodyWhatItMayNotKnow()
     {
         var ends = new Dictionary<string, int>();
+        var fields = new FilledFields();
         for (var seed = 0; seed < 200; seed++)
         {
             try
             {
-                var reason = new Play(seed).ToTheEnd();
+                var reason = new Play(seed, fields).ToTheEnd();
                 ends[reason] = ends.GetValueOrDefault(reason) + 1;
             }
             catch (Exception error)
@@ -39,6 +40,9 @@ public class RandomMatchTests
             }
         }
         Assert.Superset(new HashSet<string> { "impostors_eliminated", "tasks_completed", "parity", "sabotage_expired" }, ends.Keys.ToHashSet());
+        // No match here is so long that its replay is cut.
+        var empty = fields.Empty.Where(field => !field.EndsWith(".replay_truncated"));
+        Assert.True(!empty.Any(), $"SocialMatchAuthority never fills these fields of its messages: {string.Join(", ", empty)}");
     }
 
     sealed class Play
@@ -50,12 +54,12 @@ public class RandomMatchTests
         readonly List<IMessage> commands = [];
         long now = 1_000_000;
 
-        public Play(int seed)
+        public Play(int seed, FilledFields fields)
         {
             random = new(seed * 7_919);
             var configuration = TestMatch.Quick with { SabotageTimeoutMs = 30_000, ReconnectGraceMs = 5_000, TaskThreshold = 6 };
             rules = new(TestMatch.Id, configuration, seed, (eye, x, _) => referee!.Clear(eye, x));
-            referee = new() { Rules = rules };
+            referee = new() { Rules = rules, Fields = fields };
             rules.SetWorld(terminals, tasks);
             ids = [.. Enumerable.Range(0, 4 + seed % 3).Select(i => $"hobrin-{i}")];
             foreach (var id in ids) Place(id, new() { Id = id, Name = id, JoinOrder = referee.Places.Count, ResumeEligible = true });

@@ -17,6 +17,7 @@ sealed class Referee
     string meeting = "";
 
     public required SocialMatchAuthority Rules;
+    public required FilledFields Fields;
 
     /// Everybody ever admitted, where it stands, and whether it is connected.
     public readonly Dictionary<string, (Participant Pose, bool Connected)> Places = [];
@@ -32,6 +33,7 @@ sealed class Referee
         foreach (var (recipient, payload) in told)
         {
             HearOne(recipient, payload);
+            Fields.Note(payload);
             Spoil(payload);
         }
         Look();
