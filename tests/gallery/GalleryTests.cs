@@ -2,6 +2,7 @@ using System.Collections.Concurrent;
 using Hobrin.Presentation;
 using Pelmora.Engine;
 using Pelmora.Engine.Ui;
+using Pelmora.Hamlet;
 using SkiaSharp;
 
 namespace Pelmora;
@@ -30,7 +31,7 @@ public sealed class GalleryTests
                     for (var i = 0; i < 3; i++) stage.Tick(0.1);
                     foreach (var panel in stage.App.Scenes.All<UiPanel>())
                         Tell(ScreenAudit.Of(panel.Tree));
-                    if (stage.App.Scenes.First<QuarnVillage>() is { PlainView: false }) Tell(stage.App.Do(() => PaintAudit.Of(stage.App)));
+                    if (stage.App.Scenes.First<QuarnVillage>() is not null || stage.App.Scenes.First<QuarnOrbitWorld>() is not null) Tell(stage.App.Do(() => PaintAudit.Of(stage.App)));
 
                     void Tell(List<string> found) { foreach (var fault in found) faults.Add($"{page.Name}, {width} x {height}, scale {scale}: {fault}"); }
                 }

@@ -1,11 +1,14 @@
+using System.Globalization;
 using System.Text;
+using Hobrin.Presentation;
 using Pelmora.Engine;
 using Pelmora.Engine.Drawing;
 using Pelmora.Village;
 
 namespace Pelmora;
 
-/// The same for what the village paints letter by letter: it reads the pieces as they go to the screen.
+/// The same for what the village and the hamlet paint: it reads the pieces as they go to the screen. The flat village writes letter by letter;
+/// in the other views each picture is a whole text.
 sealed class PaintAudit
 {
     /// Of a letter's cell, from the top: between them lies the ink.
@@ -24,11 +27,13 @@ sealed class PaintAudit
     readonly Texture letters;
     readonly HearthAlphabet alphabet;
     readonly Rect window;
+    readonly bool wholeTexts;
     readonly StringBuilder text = new();
     Rect area;
 
     PaintAudit(App app)
     {
+        wholeTexts = app.Scenes.First<QuarnVillage>() is not { PlainView: false };
         letters = app.Resources.Load<Texture>("QuarnFlat/Hearth/Lettering")!;
         alphabet = Json.Read<HearthAlphabet>(app.Resources.Load<string>("QuarnFlat/Hearth/LetteringMetrics")!);
         window = new(0, 0, app.Window.Width, app.Window.Height);
@@ -59,6 +64,11 @@ sealed class PaintAudit
                 {
                     End();
                     if (runs[run].Texture is null && low.Color.Alpha > Opaque && Math.Min(place.Width, place.Height) > Plate) Cover(place);
+                    if (runs[run].Texture is not null && wholeTexts)
+                    {
+                        (area, _) = (place, text.Append(CultureInfo.InvariantCulture, $"The text at {place.X}, {place.Y}"));
+                        End();
+                    }
                 }
             }
         End();
