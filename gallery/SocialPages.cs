@@ -52,6 +52,7 @@ static class SocialPages
         Meet("ballot-chat", SocialPhase.Voting, stage => { Talk(stage); stage.Click("Messages (3)"); }),
         Meet("tally-exile", SocialPhase.VoteResolution, stage => stage.Tell(Tally(stage, exiled: true))),
         Meet("tally-nobody", SocialPhase.VoteResolution, stage => stage.Tell(Tally(stage, exiled: false))),
+        Meet("after-tally", SocialPhase.VoteResolution, stage => { stage.Tell(Tally(stage, exiled: false)); stage.Enter(SocialPhase.Exploration, 252); }),
         Meet("meeting-dead", SocialPhase.Discussion, stage => { Talk(stage); Become(stage, SocialLife.Dead); }),
 
         Explore("killed", crew: true, 0, -1.5f, stage => { stage.Fall(0, 0, -1.5f); Become(stage, SocialLife.Dead); }),

@@ -140,12 +140,16 @@ public sealed partial class SocialClientUI
         foreach (var entry in seen.Result)
         {
             var row = PelmoraUI.Element("row tally-row", sheet);
-            PelmoraUI.Text(entry.CandidateHobrinId.Length == 0 ? "Skip" : Name(entry.CandidateHobrinId), "grow ballot-name", row);
+            PelmoraUI.Text(Candidate(entry), "grow ballot-name", row);
             PelmoraUI.Text(entry.Votes + (entry.Votes == 1 ? " vote" : " votes"), "tally-count", row);
         }
     }
 
     string Outcome(SocialMeetingObservation seen) => seen.Resolution == "ejected" ? Name(seen.EjectedHobrinId) + " was ejected." : "No one was ejected.";
+
+    string Votes(SocialMeetingObservation seen) => seen.Result.Count == 0 ? "" : "\n" + string.Join(" · ", seen.Result.Select(entry => $"{Candidate(entry)} {entry.Votes}"));
+
+    string Candidate(SocialVoteTally entry) => entry.CandidateHobrinId.Length == 0 ? "Skip" : Name(entry.CandidateHobrinId);
 
     void ConfirmVote()
     {
