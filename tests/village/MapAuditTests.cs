@@ -57,6 +57,8 @@ public sealed class MapAuditTests : IDisposable
             Need(person.clip.Length > 0 && Reached(At(person)), $"{person.asset} at {At(person)} cannot walk or has no clip");
             Need(Vector2.Distance(At(person), start) > 50, $"{person.asset} crowds the start point");
         }
+        foreach (var trade in Trade.All)
+            Need(Placed(trade.Drawing).Count() <= trade.People.Length, $"{trade.Drawing}: more villagers than names, add one to its People in Trade.cs");
         foreach (var (asset, door) in doors) Need(Reached(door), $"no way to the door of {asset}");
         foreach (var name in Workshops) Need(doors.Exists(door => door.Asset == name), $"no {name} stands in map.txt, and a trade works there");
         Need(Placed("Belfry").Count() == 1, "the belfry is found by its name");
