@@ -98,8 +98,8 @@ public class TrafficTests
         rig.Game.Received.Publish(new(), "x", 99);      // nobody listens yet
         await rig.Connect();
         var held = new TaskCompletionSource();
-        rig.Runtime.Sending = _ => held.Task;
-        rig.Pump(1);                                    // the heartbeat is being written, frame 1 waits
+        rig.Runtime.Sending = message => message.Heartbeat is null ? Task.CompletedTask : held.Task;
+        rig.Pump(1);                                    // the heartbeat is being written; frame 1 waits, or was quicker
         await Rig.Until(() => rig.Client.Diagnostics.PendingReliableMessages == 0);
         rig.Pump(0.1);                                  // frame 2 takes its place
         rig.Game.Received.Publish(new() { Text = "a" }, "x", 99);       // 3, and frame 2 goes
