@@ -75,7 +75,8 @@ sealed class Nameplate
             foreach (ref readonly var entry in entries.AsSpan(0, count))
             {
                 var (plate, own) = plates[entry.SourceIndex];
-                if (entry.Placed) plate.Stand(entry.X, entry.Y, own);
+                // Making room may have led it behind a plate.
+                if (entry.Placed && !PelmoraUI.Covered(entry.X + NameplateLayoutRules.Width / 2, entry.Y, plate.Label.TextWidth / 2)) plate.Stand(entry.X, entry.Y, own);
                 else plate.Hide();
             }
             Array.Clear(plates, 0, count);

@@ -62,7 +62,7 @@ public sealed partial class PelmoraUI
         var at = screen.ToPanel(new(seen.X, window.Height - seen.Y)) - new Vector2(0, lift);
         var half = Math.Min(label.TextWidth, width) / 2;
         var visible = seen != default && at.Y >= LabelRise && (movable || at.X >= half && at.X + half <= shell.world.ContentRect.Width)
-            && !Covered(shell.hud, at, half) && !Covered(shell.screens, at, half);
+            && !Covered(at.X, at.Y - LabelRise, half);
         Show(label, visible);
         if (!visible) return;
         label.Picking = false;
@@ -82,11 +82,15 @@ public sealed partial class PelmoraUI
                 plate.Classes.Set("crossed", from.X > area.X - Shoulder && from.X < area.EndX + Shoulder && from.Y < area.EndY && to.Y > area.Y);
     }
 
-    static bool Covered(Element layer, Vector2 at, float half)
+    /// Whether a plate or sheet lies over a name of this middle, top and half width.
+    public static bool Covered(float middle, float top, float half) =>
+        instance is { } shell && (CoveredBy(shell.hud, middle, top, half) || CoveredBy(shell.screens, middle, top, half));
+
+    static bool CoveredBy(Element layer, float middle, float top, float half)
     {
         for (var i = 0; i < layer.Children.Count; i++)
-            if (layer.Children[i] is { Displayed: true, Picking: true, WorldRect: var area } && at.X + half > area.X && at.X - half < area.EndX
-                && at.Y - LabelRise < area.EndY && at.Y - LabelRise + LabelHeight > area.Y) return true;
+            if (layer.Children[i] is { Displayed: true, Picking: true, WorldRect: var area } && middle + half > area.X && middle - half < area.EndX
+                && top < area.EndY && top + LabelHeight > area.Y) return true;
         return false;
     }
 
