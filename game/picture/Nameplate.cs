@@ -49,6 +49,24 @@ sealed class Nameplate
         PelmoraUI.Show(Label, true);
     }
 
+    /// The name of a room or a thing has this strength, and fades while somebody's name lies over it.
+    public static void LetPass(Label place, float strength)
+    {
+        const float Fading = 6, Settled = 0.02f;
+        var change = (LiesOver(place) ? 0 : strength) - place.Style.Opacity;
+        place.Style.Opacity += MathF.Abs(change) < Settled ? change : change * (1 - MathF.Exp(-Fading * (float)App.Current.Clock.Delta));
+    }
+
+    static bool LiesOver(Label place)
+    {
+        var (names, area) = (place.Parent!.Children, place.WorldRect);
+        for (var i = 0; i < names.Count; i++)
+            if (names[i] is Label { Displayed: true, WorldRect: var name } person && person.Classes.Has("player-nameplate")
+                && Math.Abs(name.Center.X - area.Center.X) < (Math.Min(person.TextWidth, name.Width) + place.TextWidth) / 2
+                && name.Y < area.EndY && name.EndY > area.Y) return true;
+        return false;
+    }
+
     /// All names of one frame, so that none covers another.
     public sealed class Layout
     {

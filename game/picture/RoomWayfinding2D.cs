@@ -7,7 +7,7 @@ namespace Pelmora.Game;
 /// Writes the names of rooms onto their floors: faintly where it is dark, and nowhere a part of one.
 public sealed class RoomWayfinding2D : Component
 {
-    const float LabelWidth = 156, InTheDark = 0.5f, Pace = 6, Settled = 0.02f;
+    const float LabelWidth = 156, InTheDark = 0.5f;
 
     public readonly record struct Marker(Vector2 World, string Text);
 
@@ -32,8 +32,7 @@ public sealed class RoomWayfinding2D : Component
             label.Text = markers[i].Text;
             PelmoraUI.WorldLabel(label, new(markers[i].World, 0), LabelWidth);
             if (!label.Displayed) continue;
-            var change = (PresentationSight.Sees(markers[i].World) ? 1 : InTheDark) - label.Style.Opacity;
-            label.Style.Opacity += MathF.Abs(change) < Settled ? change : change * (1 - MathF.Exp(-Pace * (float)App.Clock.Delta));
+            Nameplate.LetPass(label, PresentationSight.Sees(markers[i].World) ? 1 : InTheDark);
         }
     }
 

@@ -18,7 +18,9 @@ sealed class ThingName(float width)
     {
         if (label is null && PelmoraUI.WorldLayer is { } layer) label = PelmoraUI.Text(text, "world-label", layer);
         PelmoraUI.WorldLabel(label, thing.Position + above, width, lift: lift);
-        if (label is { Displayed: true }) lift = Meets(label) ? Line : 0;
+        if (label is not { Displayed: true }) return;
+        lift = Meets(label) ? Line : 0;
+        Nameplate.LetPass(label, 1);
     }
 
     /// Names of neighbours are not to be read as one: the later one stands a line higher.

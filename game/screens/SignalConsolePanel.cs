@@ -67,7 +67,7 @@ public sealed class SignalConsolePanel : Component
     void BuildPanel()
     {
         if (PelmoraUI.ScreenLayer is not { } screens) return;
-        panel = PelmoraUI.Panel("Signal Console · training", "action-sheet", screens);
+        panel = PelmoraUI.Panel("Signal Console · training", "action-sheet signal", screens);
         PelmoraUI.Button("Close", CloseFromFocus, "quiet", panel);
         PelmoraUI.Text("Broadcast to all connected station personnel. No emergency is simulated.", "body", panel);
         routine = PelmoraUI.Button("Routine notice", () => Send(StationSignalKind.RoutineNotice), "primary", panel);
