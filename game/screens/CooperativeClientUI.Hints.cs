@@ -1,6 +1,7 @@
 using Google.Protobuf;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Rules.Station;
 
 namespace Pelmora.Game;
 
@@ -12,7 +13,7 @@ partial class CooperativeClientUI
     string NextStep() => owner.Progress.Status switch
     {
         _ when owner.Peers.Peers.Count < 2 => "It takes two. Somebody can join with the room's code.",
-        CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization =>
+        _ when Running =>
             IsCoordinator ? CoordinatorsStep(owner.DisplayName(owner.TaskState.TechnicianHobrinId))
             : IsTechnician ? TechniciansStep(owner.DisplayName(owner.TaskState.CoordinatorHobrinId))
             : "Two of the crew are at it.",
@@ -57,7 +58,7 @@ partial class CooperativeClientUI
         var words = now switch
         {
             CalibrationStatus.AwaitingDiagnostic when IsTechnician => owner.DisplayName(owner.TaskState.CoordinatorHobrinId) + " needs you!",
-            _ when before is not (CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization) || owner.TaskActive => "",
+            _ when !CooperativeAuthority.Runs(before) || owner.TaskActive => "",
             CalibrationStatus.Completed => "Well done!",
             _ => "The calibration has ended.",
         };

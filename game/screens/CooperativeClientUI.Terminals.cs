@@ -1,6 +1,7 @@
 using Google.Protobuf;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Rules.Station;
 
 namespace Pelmora.Game;
 
@@ -21,7 +22,7 @@ partial class CooperativeClientUI
     bool IsCoordinator => Self == owner.TaskState.CoordinatorHobrinId;
     bool IsTechnician => Self == owner.TaskState.TechnicianHobrinId;
 
-    bool Running => owner.Progress.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
+    bool Running => CooperativeAuthority.Runs(owner.Progress.Status);
 
     /// The sender's code, as long as it counts.
     DiagnosticResultEvent? Secret => owner.PrivateDiagnostic is { } result && App.MatchTime < result.ExpiresAtUnixMs ? result : null;

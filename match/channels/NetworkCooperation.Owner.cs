@@ -1,6 +1,7 @@
 using Google.Protobuf;
 using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Rules.Station;
 using Pelmora.Net;
 
 namespace Pelmora.Match;
@@ -43,7 +44,7 @@ partial class NetworkCooperation
     /// Hears of every event that the rules permit this player.
     public event Action<IMessage>? PermittedEvent;
 
-    public bool TaskActive => TaskState.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
+    public bool TaskActive => CooperativeAuthority.Runs(TaskState.Status);
 
     /// Also of those who are no peers any more: what they have said is still read.
     public string DisplayName(string hobrin) => names.GetValueOrDefault(hobrin, hobrin);

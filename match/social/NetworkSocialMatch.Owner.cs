@@ -96,8 +96,9 @@ partial class NetworkSocialMatch
 
     void OnResumeCredential(ulong sender, ref NetReader arguments)
     {
-        if (arguments.MaybeText(out var credential) && arguments.Int64(out var expiry) && arguments.UInt64(out var generation) && arguments.Int64(out var grace))
-            Match?.AcceptResumeCredential(Self, generation, credential, expiry, grace);
+        if (!arguments.MaybeText(out var credential) || !arguments.Int64(out var expiry) || !arguments.UInt64(out var generation)) return;
+        // A server of the same protocol need not say how long it keeps places: then the credential alone counts.
+        Match?.AcceptResumeCredential(Self, generation, credential, expiry, arguments.Int64(out var grace) ? grace : int.MaxValue);
     }
 
     /// Worlds overtake each other; an older one never replaces a newer one.

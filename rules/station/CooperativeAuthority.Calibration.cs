@@ -17,7 +17,10 @@ public sealed partial class CooperativeAuthority
     long lastStart, nextAttempt;
     Terminal diagnostic = new("main-hall", true, 1.0, -0.65, 1.6), calibration = new("engineering", true, 0.25, -6.54, 1.25);
 
-    public bool Active => task.Status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
+    public bool Active => Runs(task.Status);
+
+    /// Somebody is at it.
+    public static bool Runs(CalibrationStatus status) => status is CalibrationStatus.AwaitingDiagnostic or CalibrationStatus.AwaitingAuthorization;
 
     public void SetTerminals(bool diagnosticAvailable, double diagnosticX, double diagnosticY,
         bool calibrationAvailable, double calibrationX, double calibrationY)
