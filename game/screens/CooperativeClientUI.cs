@@ -143,7 +143,7 @@ public sealed partial class CooperativeClientUI : Component
         interact.Classes.Set("selected", interacting);
         messages.Classes.Set("selected", chatOpen);
         if (chat.Unread != shownUnread) messages.Text = (shownUnread = chat.Unread) > 0 ? $"T · Messages ({shownUnread})" : "T · Messages";
-        var now = (owner.Progress, owner.TaskState, owner.Peers, owner.LastAction, owner.ClientReceivedCount, Secret is null);
+        var now = (owner.Progress, owner.TaskState, owner.Peers, owner.LastAction, owner.MessageCount + owner.ClientReceivedCount, Secret is null);
         if (now == statusSeen) return;
         statusSeen = now;
         var part = IsCoordinator ? "Coordinator" : IsTechnician ? "Technician" : "Observer";

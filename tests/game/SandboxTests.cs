@@ -82,14 +82,19 @@ public class SandboxTests
             station.Until(() => ada.Find<Button>(step) is not null, 5);
             ada.Click(step);
         }
+        Send(ada.Player, new SendMessageCommand { ChannelId = "station", Text = "Here it comes.", TtlMs = 60_000 });
+        station.Until(() => Talk(mori.Player).MessageCount == 1, 5);
+        // Four commands at once are the most.
+        station.Seconds(1);
         ada.Write(" is what you need.");
         ada.Click("Send");
         // What is said afterwards is an ordinary message.
         ada.Player.App.Do(() => ada.Find<DropDown>("Channel")!.Value = "station");
         ada.Write("We are at it.");
         ada.Click("Send");
-        station.Until(() => Talk(mori.Player).MessageCount == 2, 5);
-        Assert.Equal([true, false], Talk(mori.Player).Inbox.Select(message => message.Sensitive));
+        station.Until(() => Talk(mori.Player).MessageCount == 3, 5);
+        Assert.Equal([false, true, false], Talk(mori.Player).Inbox.Select(message => message.Sensitive));
+        Assert.True(mori.Shows("Enter Ada's code at the Calibration Console in engineering."));
 
         mori.Press(Key.E);
         mori.Click("Calibration Console");
