@@ -127,7 +127,7 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
         person.at = village.Ground.DropSpot(village.FlatView.startAt, new(peer % 3 - 1, peer / 3 - 1), 2 * peer + 8);
         who.previousFeet = who.feet;
         NetCivilianArt(person, who.profession);
-        person.pockets?.hand?.SceneObject.Destroy();
+        person.pockets?.RemoveDrawings();
         person.pockets = null;
         if (!NetIsHuman(Cast.Acting.localResident)) Cast.Lead(who);
         village.Satchels.SeedTravellerBag(person);

@@ -51,7 +51,7 @@ public sealed class VillageCast(QuarnVillage village)
             person.traveller = null;
             person.figure.SceneObject.Destroy();
             person.breath.SceneObject.Destroy();
-            person.pockets?.hand?.SceneObject.Destroy();
+            person.pockets?.RemoveDrawings();
         }
         if (residents.Count > 0 && TravellerOf(Acting.localResident) is null) Acting = TravellerOf(residents[0]) ?? AddTraveller(residents[0]);
     }

@@ -16,4 +16,10 @@ public sealed class PocketOwner
     public QuarnItem markKind, restraint;
     public SpriteRenderer? hand, flightInk;
     public float beforeFlightAlpha;
+
+    public void RemoveDrawings()
+    {
+        hand?.SceneObject.Destroy();
+        flightInk?.SceneObject.Destroy();
+    }
 }

@@ -52,8 +52,7 @@ public sealed class Satchels(QuarnVillage village)
         village.Effects.Clear();
         foreach (var person in village.Cast.residents)
         {
-            person.pockets?.hand?.SceneObject.Destroy();
-            person.pockets?.flightInk?.SceneObject.Destroy();
+            person.pockets?.RemoveDrawings();
             person.pockets = null;
         }
         foreach (var person in village.Cast.residents)
