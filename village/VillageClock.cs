@@ -23,6 +23,9 @@ public sealed class VillageClock
     /// Night for runes, changes of form, market and guards.
     public bool MoonIsUp => timeOfDay is < 0.25 or >= 0.755;
 
+    /// Night for the weather, which comes before the moon and stays after it.
+    public bool NightSky => timeOfDay is < 0.28 or >= 0.72;
+
     public string DayCaption => timeOfDay switch
     {
         < 0.24 or >= 0.78 => "Ночь",

@@ -162,7 +162,7 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
         watch.watchResult = reader.Text();
         sky.nightWeather = (NightWeather)(reader.Byte() & 3);
         netHasWeather = true;
-        sky.nightSelected = clock.timeOfDay is < 0.28 or >= 0.72;
+        sky.nightSelected = clock.NightSky;
         var (epoch, age) = (reader.Float(), reader.Float());
         (sky.strikeSeed, sky.strikeGround) = (reader.Float(), reader.Point());
         if (epoch != netStrikeEpoch)

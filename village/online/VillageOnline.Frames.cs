@@ -41,7 +41,7 @@ public sealed partial class VillageOnline
         var clock = village.Clock;
         var before = clock.timeOfDay;
         clock.AdvanceDay(dt, skip: false);
-        if (before < 0.25 && clock.timeOfDay >= 0.25)
+        if (VillageClock.DawnBetween(before, clock.timeOfDay))
         {
             village.Watch.ResolveWatchDawn();
             village.Altars.Renew(time);

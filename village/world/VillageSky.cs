@@ -107,7 +107,7 @@ public sealed class VillageSky
     /// Chooses tonight's weather, lets it come and go, and lets lightning strike. A guest is told all that: `mayRoll` is false.
     public void UpdateNightSky(double dt, double time, bool preview, bool mayRoll, Vector2 feet)
     {
-        var night = clock.timeOfDay is < 0.28 or >= 0.72;
+        var night = clock.NightSky;
         if (night && mayRoll && (preview || !nightSelected))
         {
             nightWeather = nightSelected ? (NightWeather)(((int)nightWeather + 1) % 4) : RolledWeather(dice.weather.Next(100));
