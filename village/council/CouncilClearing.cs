@@ -274,7 +274,7 @@ public sealed class CouncilClearing
         // From the side a post stands before the straw man: he is drawn over it, or nobody would see him.
         var bias = 1 + (int)MathF.Round(PostSide * Math.Abs(view.ToScreen(Vector2.UnitX).Y));
         bay.memory.Enabled = true;
-        PoseCouncilInk(bay.memory, memorySheet, facing + 4 * bay.job + (bay.bones ? 24 : 0),
+        PoseCouncilInk(bay.memory, memorySheet, facing + 4 * (bay.job + (bay.bones ? TradeNames.Length : 0)),
             bay.at + new Vector2(0, -2) + view.FromScreen(new(0.85f * sway, 0)), 15 - 2.5f * settled, bias);
         bay.memory.SceneObject.LocalRotation = view.upright * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, 2.2f * sway * MathF.PI / 180);
     }

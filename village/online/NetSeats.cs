@@ -123,7 +123,7 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
             village.Hunter.hunterIsWolf = village.Hunter.hunterMoving = false;
         }
         var who = Cast.TravellerOf(person) ?? Cast.AddTraveller(person);
-        who.Take(new((peer - 1) % 6, 0, false, false, 0, 0, 0, 0, Vector2.UnitY, "South", null));
+        who.Take(new((peer - 1) % TradeNames.Length, 0, false, false, 0, 0, 0, 0, Vector2.UnitY, "South", null));
         person.at = village.Ground.DropSpot(village.FlatView.startAt, new(peer % 3 - 1, peer / 3 - 1), 2 * peer + 8);
         who.previousFeet = who.feet;
         NetCivilianArt(person, who.profession);
@@ -161,7 +161,7 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
     {
         while (Cast.residents.Count < id)
         {
-            var (trade, at) = (Cast.residents.Count % 6, village.FlatView.startAt);
+            var (trade, at) = (Cast.residents.Count % TradeNames.Length, village.FlatView.startAt);
             var role = village.Library[Professions[trade]];
             var person = Cast.AddResident(role, village.Figures.Place("Путник", role.Clip("IdleSouth").frames[0], at, (int)at.Y), null, at);
             netHomes.Add(at);
