@@ -59,7 +59,7 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
     {
         var who = village.Cast.Acting;
         kit.DrawFitting(who.carriesWolfMark ? "Rune" : "Book", w - 81, 78);
-        kit.Tag(w - 58, 81, counter.Of(who.carriesWolfMark ? (texts.RunesShown, TravellerSteps.MostRunes) : (texts.WatchOrdersShown, 2), static it => $"{it.Count}/{it.Of}"), HudGold);
+        kit.Tag(w - 58, 81, counter.Of(who.carriesWolfMark ? (texts.RunesShown, TravellerSteps.MostRunes) : (texts.WatchOrdersShown, VillageWatch.Orders), static it => $"{it.Count}/{it.Of}"), HudGold);
         if (hud.Points(new(w - 81, 78, 70, 27))) hud.Hover(texts.WatchCaption, texts.WatchObjective);
     }
 

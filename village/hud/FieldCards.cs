@@ -17,7 +17,7 @@ public sealed class FieldCards(QuarnVillage village, HudKit kit)
     {
         var jobs = village.Jobs;
         if (!jobs.CanUseVillageJob || jobs.LocalVillageJob is not { } card) return;
-        var done = card.completedToday >= 2;
+        var done = card.completedToday >= VillageJobs.DailyOrderLimit;
         var width = Math.Min(w - 24, 273);
         var plate = new Rect(MathF.Round((w - width) / 2), 38, width, done ? 22 : 38);
         kit.HudPanel(plate);

@@ -214,7 +214,7 @@ public sealed partial class NetSnapshots
         (card.trade, card.offer, card.stage, card.completedToday) = (reader.Byte(), reader.Byte(), reader.Byte(), reader.Byte());
         var (runs, left) = (reader.Bool(), reader.Float());
         card.readyAt = runs ? now + left : 0;
-        return card.completedToday <= 2 && card.trade < VillageJobBook.Length && card.offer < VillageJobBook[card.trade].Length
+        return card.completedToday <= VillageJobs.DailyOrderLimit && card.trade < VillageJobBook.Length && card.offer < VillageJobBook[card.trade].Length
             && card.stage < VillageJobBook[card.trade][card.offer].stops.Length ? card : null;
     }
 

@@ -5,7 +5,7 @@ public enum Vigil { Free, OnWatch, VillageWins, WolfWins }
 /// The contest of a night: two orders done and everybody alive at dawn, against a monster.
 public sealed class VillageWatch(QuarnVillage village)
 {
-    const int Orders = 2;
+    public const int Orders = 2;
 
     public Vigil vigil;
 

@@ -5,7 +5,8 @@ namespace Pelmora.Village;
 /// The orders of the job book: who is on which one, and the work at each of its stops.
 public sealed class VillageJobs
 {
-    const int DailyOrderLimit = 2, SearchReach = 110, Offers = 8;
+    public const int DailyOrderLimit = 2;
+    const int SearchReach = 110, Offers = 8;
     const float VillageJobReach = 24, Crowded = 104, ClearOfRunes = 23, OvenReach = 46;
     const double InspectionSeconds = 1.25, ShortestDelivery = 16, DeliveryPace = 26, DeliverySpare = 10;
 
