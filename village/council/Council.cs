@@ -282,12 +282,9 @@ public sealed partial class Council(QuarnVillage village)
     void Exile(Resident person)
     {
         councilExiles.Add(person);
-        var owner = village.Satchels.Owner(person);
-        owner.bag.Stow();
-        owner.wounded = owner.patrolBleeding = false;
-        owner.lost = true;
+        village.Conditions.Fell(person);
         person.figure.Enabled = person.breath.Enabled = false;
-        if (owner.hand is not null) owner.hand.Enabled = false;
+        if (village.Satchels.Owner(person).hand is { } hand) hand.Enabled = false;
         var cast = village.Cast;
         if (person == cast.Acting.localResident && cast.secondTraveller is { } second && !village.Conditions.ResidentFallen(second.localResident)) TakeTurns();
     }

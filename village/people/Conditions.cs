@@ -151,12 +151,11 @@ public sealed class Conditions(QuarnVillage village)
     }
 
     /// Somebody falls for the rest of the watch.
-    public void Fell(Resident person, double now)
+    public void Fell(Resident person)
     {
         ClearWound(person);
         var owner = village.Satchels.Owner(person);
         owner.lost = true;
-        owner.hurtAt = now;
         owner.bag.Stow();
     }
 
@@ -176,12 +175,7 @@ public sealed class Conditions(QuarnVillage village)
     public void SatchelDawn()
     {
         foreach (var person in village.Cast.residents)
-        {
-            if (Record(person) is not { wounded: true } owner) continue;
-            owner.wounded = owner.patrolBleeding = false;
-            owner.lost = true;
-            owner.bag.Stow();
-        }
+            if (IsWoundedResident(person)) Fell(person);
     }
 
     static PocketOwner? Record(Resident? person) => person?.pockets;

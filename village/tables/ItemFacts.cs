@@ -145,7 +145,8 @@ public sealed record ItemFacts(QuarnItem Kind, string Name, int Stack = 6)
             Made = (1, 3, [new(QuarnItem.SilverDust, 2), new(QuarnItem.Resin, 1), new(QuarnItem.Cloth, 1)]),
             Use = static use =>
             {
-                use.Village.Conditions.Fell(use.Target, use.Now);
+                use.Village.Satchels.Owner(use.Target).hurtAt = use.Now;
+                use.Village.Conditions.Fell(use.Target);
                 use.Village.Messages.TellRunes("Пепельная печать погасила жизнь");
                 // It may have ended the watch, which says so itself.
                 use.Village.Watch.CheckWatchVictory();
