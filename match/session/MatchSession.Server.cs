@@ -16,7 +16,7 @@ partial class MatchSession
     const int SecretBytes = 32;
 
     /// Why a match server ends by itself.
-    enum Exit { Finished = 0, BadConfiguration = 2, NoPort = 3, NoScene = 4, SceneTooSlow = 5, NotReady = 6, PlatformGone = 7 }
+    internal enum Exit { Finished = 0, BadConfiguration = 2, NoPort = 3, NoScene = 4, SceneTooSlow = 5, NotReady = 6, PlatformGone = 7, BadRules = 8 }
 
     string gameVersion = "", protocolVersion = "", internalApi = "";
     byte[] secret = [];
@@ -100,7 +100,7 @@ partial class MatchSession
 
     void SetPace() => App.Frame.TargetRate = network.ConnectedClientIds.Count > 0 ? ServingRate : EmptyRate;
 
-    void Fail(Exit code, string message)
+    internal void Fail(Exit code, string message)
     {
         App.Log.Error(message);
         App.Quit((int)code);

@@ -7,7 +7,6 @@ namespace Pelmora.Match;
 // Once for each match: the rules as the environment wants them, or an end with a code of its own.
 partial class SocialMatchSession
 {
-    const int InvalidConfiguration = 8;
     const int LongestConfiguration = 8192, LongestFixture = 1024;
     const string FixtureDirectory = "/etc/hobrin/social-scenarios";
 
@@ -34,8 +33,7 @@ partial class SocialMatchSession
             authority = null;
             invalidConfiguration = true;
             App.Log.Error("HOBRIN_SOCIAL configuration_invalid");
-            App.Log.Error($"This match can't be played by its rules. {error.Message}");
-            App.Quit(InvalidConfiguration);
+            match.Fail(MatchSession.Exit.BadRules, $"This match can't be played by its rules. {error.Message}");
             return;
         }
         SocialMatchMetrics.Ensure(SceneObject);
