@@ -3,7 +3,7 @@ using Hobrin;
 namespace Pelmora.Match;
 
 /// Everybody who was ever admitted to a social match: their slot, their generation of connection, the credential
-/// that brings them back, and how long their place is kept. Times are UTC milliseconds.
+/// that brings them back, and how long their place is kept. Times are match time.
 public sealed class ResumeAdmissionRegistry
 {
     const int MostBindings = 32;
