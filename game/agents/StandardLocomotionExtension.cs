@@ -7,9 +7,6 @@ namespace Pelmora.Game;
 /// Where the character is, how it moves, and where the agent wants it to go.
 sealed class StandardLocomotionExtension(PelmoraGameAdapter game) : IHobrinExtension
 {
-    /// Squared; slower than this counts as standing.
-    const float StandingSpeed = 0.0025f;
-
     public ExtensionPackage Package { get; } = HobrinStandardExtensionPackage.Create(required: true);
 
     public void Register(IHobrinExtensionRegistrar registry)
@@ -32,6 +29,6 @@ sealed class StandardLocomotionExtension(PelmoraGameAdapter game) : IHobrinExten
     {
         if (!game.HasFreshState) return null;
         var velocity = game.Character.AuthoritativeVelocity;
-        return new() { VelocityX = velocity.X, VelocityY = velocity.Y, IsMoving = velocity.LengthSquared() > StandingSpeed };
+        return new() { VelocityX = velocity.X, VelocityY = velocity.Y, IsMoving = CharacterMotor2D.Moves(velocity) };
     }
 }

@@ -10,7 +10,7 @@ namespace Pelmora.Game;
 sealed class BroadcastFigure : ICharacterMotionState
 {
     const double ImpulseSeconds = 0.18;
-    const float Impulse = 0.08f, StandingSpeed = 0.0025f;
+    const float Impulse = 0.08f;
 
     readonly SceneObject root, visual;
     readonly CrewFigure figure;
@@ -41,7 +41,7 @@ sealed class BroadcastFigure : ICharacterMotionState
 
     public Vector2 Velocity => new(hobrin.VelocityX, hobrin.VelocityY);
     public FacingDirection Facing => (FacingDirection)hobrin.Facing;
-    public bool IsMoving => Velocity.LengthSquared() > StandingSpeed;
+    public bool IsMoving => CharacterMotor2D.Moves(Velocity);
     public float MaxSpeed => 2.6f;
 
     public void Show(BroadcastHobrin now)
