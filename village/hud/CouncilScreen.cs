@@ -6,16 +6,14 @@ namespace Pelmora.Village;
 /// The council, and the briefing before a patrol night.
 public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
 {
-    const int None = -2;
-
     readonly CouncilSpeech speech = new(village, kit);
     readonly CouncilWidgets widgets = new(village, kit);
     readonly KeptText<int> seconds = new();
     CouncilPhase councilHudPhase;
     CouncilSeat? councilHudOwner;
 
-    /// The chosen ballot: a seat's index, -1 for the white stone, -2 for none.
-    int councilChoice = None;
+    /// The chosen ballot: a seat's index, `Abstain` for the white stone, `Uncast` for none.
+    int councilChoice = Uncast;
 
     Council Council => village.Council;
 
@@ -143,7 +141,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
     void Prepare(CouncilPhase phase, CouncilSeat? own)
     {
         Council.CloseCouncilDraft();
-        councilChoice = None;
+        councilChoice = Uncast;
         widgets.councilWaitForVoice = 0;
         (councilHudPhase, councilHudOwner) = (phase, own);
     }
@@ -216,6 +214,6 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
             else councilChoice = value;
             return;
         }
-        if (councilChoice != None && (enter || click && hud.Points(widgets.CouncilCastButton(tray.Area)))) Council.CouncilVote(councilChoice);
+        if (councilChoice != Uncast && (enter || click && hud.Points(widgets.CouncilCastButton(tray.Area)))) Council.CouncilVote(councilChoice);
     }
 }

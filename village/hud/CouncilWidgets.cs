@@ -20,8 +20,6 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
     /// Below fewer cards there would be no room for what is said of them.
     const int FewestCards = 5;
 
-    const int None = -2;
-
     /// So long the circle reads what it has come together for.
     const double PurposeSeconds = 6;
 
@@ -187,9 +185,9 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
     void DrawFooter(Rect tray, CouncilSeat? own, bool done, int choice, int stones)
     {
         var button = CouncilCastButton(tray);
-        kit.HudFill(button, done || choice == None ? HudSocket : HudLeather);
-        if (!done && choice != None && Touch) kit.HudCenter(button.Center.X, button.Center.Y - 8, "Подать голос", HudGold);
-        else if (!done && choice != None)
+        kit.HudFill(button, done || choice == Uncast ? HudSocket : HudLeather);
+        if (!done && choice != Uncast && Touch) kit.HudCenter(button.Center.X, button.Center.Y - 8, "Подать голос", HudGold);
+        else if (!done && choice != Uncast)
         {
             kit.HudText(button.X + 4, button.Y + 1, "Подать", HudGold);
             kit.KeyCap(button.EndX - 26, button.Y + 2, "Enter");
@@ -200,7 +198,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         kit.HudText(tray.X + 30, button.Y + 1, counted, HudGold);
         var x = tray.X + 42 + kit.HudMeasure(counted);
         var status = done ? "Ждём остальных"
-            : choice == None ? "Кому отдать камень?"
+            : choice == Uncast ? "Кому отдать камень?"
             : choice == Abstain ? "Оставить всех"
             : suspect.Of(new(Council.CouncilSeats[choice].name), static it => "За изгнание · " + it.Item1);
         kit.HudText(x, button.Y + 1, kit.FitInk(status, button.X - x - 6), HudMuted);
