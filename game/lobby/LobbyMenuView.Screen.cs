@@ -220,7 +220,7 @@ public sealed partial class LobbyMenuView
             connected.Text = $"ROOM {ConnectedRoom}  ·  {named.Player}";
         }
         // It explains the social match. Who lets an agent play reads it when he takes the character himself.
-        if (tutorialOffered || PelmoraUI.TutorialWasSeen || SceneObject.Get<MatchSession>() is { IsSocial: false } || App.Scenes.First<HobrinControlController>() is { Mode: HobrinControlMode.Runtime }) return;
+        if (tutorialOffered || PelmoraUI.TutorialWasSeen || session is { IsSocial: false } || App.Scenes.First<HobrinControlController>() is { Mode: HobrinControlMode.Runtime }) return;
         tutorialOffered = true;
         PelmoraUI.Tutorial();
     }

@@ -105,15 +105,12 @@ public sealed partial class PelmoraUI
 
     static void Changed()
     {
-        // A slider tells every step of a drag; the disk hears of it when it rests.
-        if (instance is { } here)
-        {
-            var change = ++here.changes;
-            here.document.Root.After(300, () => { if (change == here.changes) Stored.Save(); });
-        }
         App.Current.Audio.Volume = MasterVolume;
         if (instance is { } shell)
         {
+            // A slider tells every step of a drag; the disk hears of it when it rests.
+            var change = ++shell.changes;
+            shell.document.Root.After(300, () => { if (change == shell.changes) Stored.Save(); });
             shell.ApplyScale();
             Glaze(shell.document.Root, Blur);
         }
