@@ -12,7 +12,6 @@ public sealed class LobbyMenuController : Component
     const string Welcome = "Choose an expedition or create one. Move with WASD or arrow keys in the game.";
     const string PlaceGone = "Your place in this match can't be taken back any more.";
     const double CapacitySeconds = 75, CapacityRetrySeconds = 8, StartSeconds = 55, LeaveSeconds = 15;
-    const int CodeLength = 6;
 
     LobbyMenuView view = null!;
     MatchSession session = null!;
@@ -76,7 +75,7 @@ public sealed class LobbyMenuController : Component
     public void JoinRoom(string roomCode)
     {
         if (!Free || !ValidatePlayerName()) return;
-        if (roomCode.Trim().Length == CodeLength) StartRoutine(Join(roomCode));
+        if (roomCode.Trim().Length == LobbyMenuView.CodeLength) StartRoutine(Join(roomCode));
         else view.Failure = view.Status = "Enter a six-character room code.";
     }
 

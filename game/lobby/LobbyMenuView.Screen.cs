@@ -10,7 +10,7 @@ namespace Pelmora.Game;
 // The screen before a match, and the small bar during one. Both follow the state above in every frame.
 public sealed partial class LobbyMenuView
 {
-    const int CodeLength = 6;
+    internal const int CodeLength = 6;
 
     static readonly Color mast = new Color32(6, 42, 36);
 
