@@ -6,8 +6,6 @@ namespace Pelmora.Game;
 /// Where the viewer's eye is and how far it sees. Whatever must not show more than that asks here.
 public static class PresentationSight
 {
-    const float UsualRadius = 3.5f;
-
     sealed class Known { public MatchSession? Session; public int LookedAt = -1; }
 
     /// This program watches a match; it does not play.
@@ -41,7 +39,7 @@ public static class PresentationSight
         if (NetworkSocialMatch.LocalOwner is not { IsSpawned: true } own || !SocialVisibilitySystem.IsSocial(own.Object.Network) || strict && !own.HasOwnState) return false;
         if (own.SceneObject.Get<NetworkCharacter>() is not { } character) return false;
         eye = character.ShownMiddle;
-        radius = own.World.VisibilityRadius > 0 ? own.World.VisibilityRadius : UsualRadius;
+        radius = own.World.VisibilityRadius > 0 ? own.World.VisibilityRadius : Sight.UsualRadius;
         epoch = own.Object.Id + 1;
         return true;
     }

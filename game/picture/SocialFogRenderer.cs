@@ -9,7 +9,7 @@ namespace Pelmora.Game;
 public sealed class SocialFogRenderer : Component
 {
     const int Rays = 192, Order = 2000, First = -400;
-    const float Depth = -1, Beyond = 64, UsualRadius = 3.5f;
+    const float Depth = -1, Beyond = 64;
 
     readonly Vector2[] directions = new Vector2[Rays + 1];
     readonly float[] distances = new float[Rays + 1];
@@ -20,7 +20,7 @@ public sealed class SocialFogRenderer : Component
     bool initialized, opening;
     Vector2 previousEye;
     ulong previousEpoch;
-    float radius = UsualRadius, previousRadius;
+    float radius = Sight.UsualRadius, previousRadius;
     FogPerformanceCounters? performance;
     string performancePath = "";
     bool legacyTiming;
@@ -29,7 +29,7 @@ public sealed class SocialFogRenderer : Component
     public float FeatherPixels { get; set; } = 52;
 
     /// For a scene that wants another radius until the viewer's own is known.
-    public void Configure(float value) => radius = float.IsFinite(value) ? Math.Clamp(value, 1, 20) : UsualRadius;
+    public void Configure(float value) => radius = float.IsFinite(value) ? Math.Clamp(value, 1, 20) : Sight.UsualRadius;
 
     /// Proof for whoever vouches for a view: what is on the screen now was built for exactly this eye.
     public bool MatchesPresentedSight(Vector2 eye, ulong epoch) => view is { ActiveAndEnabled: true }

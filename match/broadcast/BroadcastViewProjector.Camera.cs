@@ -5,7 +5,6 @@ namespace Pelmora.Match;
 // The spectator's camera: it rests on a place of the station or follows somebody, and may change every eight seconds.
 partial class BroadcastViewProjector
 {
-    const float DefaultRadius = 3.5f;
     const long SwitchPauseMs = 8_000, LongestCommandMs = 5_000;
     const int LongestCorrelation = 64;
 
@@ -14,7 +13,7 @@ partial class BroadcastViewProjector
         [RoomId.MainHall] = (0, -0.94f), [RoomId.Engineering] = (0, -6.54f), [RoomId.Security] = (6.44f, 3.77f), [RoomId.Storage] = (5.34f, -6.83f),
     };
 
-    BroadcastCamera camera = new() { AnchorId = RoomId.MainHall, Y = -0.94f, VisibilityRadius = DefaultRadius, OrthographicSize = 3.4f, Aspect = 4 / 3f };
+    BroadcastCamera camera = new() { AnchorId = RoomId.MainHall, Y = -0.94f, VisibilityRadius = Sight.UsualRadius, OrthographicSize = 3.4f, Aspect = 4 / 3f };
     double cameraAt = -1;
     float previousTargetX, previousTargetY;
     bool hasTarget;

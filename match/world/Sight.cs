@@ -7,6 +7,9 @@ namespace Pelmora.Match;
 /// What can be seen from where in a scene, whoever looks: only `SocialVisibilityOccluder` blocks it.
 public static class Sight
 {
+    /// How far one sees where no rules say it.
+    public const float UsualRadius = 3.5f;
+
     /// What sight keeps between itself and what blocks it.
     const float Gap = 0.015f;
 
