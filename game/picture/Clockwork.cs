@@ -17,7 +17,7 @@ public sealed class Clockwork : Component
 
     protected override void OnUpdate()
     {
-        var (now, emergency) = (App.Graphics.Globals.Get("_HobrinStationTime").X, App.Graphics.Globals.Get("_HobrinStationEmergency").X);
+        var (now, emergency) = (App.Graphics.Globals.Get(StationAtmosphere2D.Clock).X, App.Graphics.Globals.Get(StationAtmosphere2D.Emergency).X);
         teeth += (float)Math.Clamp(now - clock, 0, 0.1) * Pace * (1 - emergency);
         clock = now;
         foreach (var (wheel, turn, step) in Wheels) wheel.LocalRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitZ, turn + teeth * step);

@@ -25,7 +25,7 @@ public sealed class HouseLight : Component
     /// Where there is an atmosphere, an emergency can come; what it needs is there before.
     protected override void OnStart()
     {
-        if (App.Graphics.Globals.Get("_HobrinStationActive").X == 0) return;
+        if (App.Graphics.Globals.Get(StationAtmosphere2D.Active).X == 0) return;
         foreach (var (_, _, alarm) in lit) App.Graphics.Expect(alarm);
     }
 
@@ -35,7 +35,7 @@ public sealed class HouseLight : Component
         foreach (var (material, _, _) in lit) material.SetKeyword("STATION_SHARP", sharp);
         Sky?.SetKeyword("STATION_SHARP", sharp);
 
-        var emergency = App.Graphics.Globals.Get("_HobrinStationEmergency").X;
+        var emergency = App.Graphics.Globals.Get(StationAtmosphere2D.Emergency).X;
         if (shown == emergency) return;
         shown = emergency;
         foreach (var (material, calm, alarm) in lit)

@@ -9,7 +9,7 @@ namespace Pelmora.Game;
 [Priority(40)]
 public sealed class StationAtmosphere2D : Component
 {
-    const string Active = "_HobrinStationActive", Emergency = "_HobrinStationEmergency", Clock = "_HobrinStationTime";
+    public const string Active = "_HobrinStationActive", Emergency = "_HobrinStationEmergency", Clock = "_HobrinStationTime";
 
     static readonly Vector2[] lights =
         [new(-2.35f, -0.45f), new(2.22f, 0.25f), new(-1.2f, -6.9f), new(0.9f, -8.75f), new(5.65f, 4.25f), new(7.3f, 3), new(4.5f, -6.6f), new(6.15f, -7.65f), new(6.44f, 0.8f), new(3.8f, -4.33f)];
