@@ -52,7 +52,7 @@ public sealed class WatchTexts(QuarnVillage village)
             if (village.Council.CouncilSpectating)
                 return Touch ? "Наблюдение · Смените путника, чтобы осмотреть деревню."
                     : village.Online.NetGuest ? KeyTexts.Observe : KeyTexts.ObserveOrWatch;
-            if (Who.localResident == village.Cast.rivalTraveller) return "Сними 3 руны. Раненый не должен дожить до утра.";
+            if (Who.localResident == village.Cast.rivalTraveller) return "Сними 3 руны. Раненый должен не дожить до утра.";
             return orders.Of((WatchOrdersShown, village.Jobs.FieldOrderRequired),
                 static it => $"Заказы {it.Orders}/{VillageWatch.Orders} · " + (it.Field ? "Нужно одно полевое поручение. Спаси раненых." : "Спаси раненых. Монстра можно изгнать или дважды остановить."));
         }

@@ -65,7 +65,7 @@ public sealed class VillageWatch(QuarnVillage village)
             }
             village.Hunter.Begin(hunter);
         }
-        village.Messages.TellRunes("Дозор начался · два заказа и вся деревня жива к рассвету");
+        village.Messages.TellRunes("Дозор начался · два заказа и вся деревня живой к рассвету");
     }
 
     static void Cleanse(Traveller who)
