@@ -3,8 +3,6 @@ namespace Pelmora.Village;
 /// The upper corners: who the traveller is, how late it is, and how the watch stands.
 public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
-    const string Hours = "14:53–18:00";
-
     readonly KeptText<(int Count, int Of)> counter = new();
 
     public void DrawDuty(VillageHud hud, float w, float h)
@@ -77,8 +75,6 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
         if (near) kit.KeyCap(x + 60, 45, Keys.Cap(Keys.Council));
         kit.Bar(x + 25, 68, 32, 2, HudLeather);
         kit.Bar(x + 25, 68, MathF.Round(32 * Math.Clamp(council.CouncilBellProgress, 0, 1)), 2, open ? HudGold : HudRim);
-        if (!hud.Points(new(x, 48, 66, 26))) return;
-        if (near) hud.Hover(KeyTexts.Ring, Hours);
-        else hud.Hover("Вечерний колокол", council.CouncilBellHint, Hours);
+        if (hud.Points(new(x, 48, 66, 26))) hud.Hover(near ? KeyTexts.Ring : "Вечерний колокол", council.CouncilBellHint, "14:53–18:00");
     }
 }
