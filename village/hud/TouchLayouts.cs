@@ -94,7 +94,7 @@ public sealed class TouchLayouts
 
     void LayoutWorkButtons(float w, float h, int trade)
     {
-        var controls = Trade.All[trade].Controls;
+        var controls = BenchControls[trade];
         var left = MathF.Round((w - 78 * controls.Length + 6) / 2);
         for (var i = 0; i < controls.Length; i++) Input.Add(new(left + 78 * i, h - 46, 72, 42), controls[i].key, controls[i].glyph, controls[i].label);
     }

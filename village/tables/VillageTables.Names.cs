@@ -37,6 +37,9 @@ public static partial class VillageTables
     public static readonly string[] Workshops = [.. Trade.All.Select(trade => trade.Workshop)];
     public static readonly string[] TradePlaces = [.. Trade.All.Select(trade => trade.Place)];
     public static readonly string[] WorkTitles = [.. Trade.All.Select(trade => trade.Work)];
+    public static readonly int[] ToolCells = [.. Trade.All.Select(trade => trade.Tool)];
+    public static readonly string[] Instructions = [.. Trade.All.Select(trade => trade.Instruction)];
+    public static readonly WorkTouch[][] BenchControls = [.. Trade.All.Select(trade => trade.Controls)];
     public static readonly string[][] CouncilNames = [.. Trade.All.Select(trade => trade.People)];
     public static readonly string[] CouncilAlibis = [.. Trade.All.Select(trade => trade.Alibi)];
     public static readonly VillageOrder[][] VillageJobBook = [.. Trade.All.Select(trade => trade.Orders)];
