@@ -5,7 +5,7 @@ public enum BenchButton { None, Help, Close }
 /// The open bench: a board with the room in it, the puzzle over the room, and its keys below.
 public sealed partial class BenchScreen(QuarnVillage village, HudKit kit)
 {
-    const int BoardWidth = 466, BoardHeight = 198, LegendHeight = 17, SheetHeight = 20, ToolSize = 32;
+    const int BoardWidth = 466, BoardHeight = 198, SheetHeight = 35, ToolSize = 32;
     static readonly Rect room = new(0, 0, 440, 112);
 
     Texture? workInstruments, workbenches;
@@ -17,7 +17,7 @@ public sealed partial class BenchScreen(QuarnVillage village, HudKit kit)
     Rect WorkHelpButton => Touch ? new(380, 5, 36, 36) : new(386, 11, 32, 25);
     Rect WorkCloseButton => Touch ? new(424, 5, 36, 36) : new(430, 11, 26, 25);
     float WorkAreaHeight(float height) => Touch ? height - 52 : height;
-    float BoardTall => BoardHeight + (Touch ? 0 : LegendHeight + (Work.workHelp ? SheetHeight : 0));
+    float BoardTall => BoardHeight + (Work.workHelp && !Touch ? SheetHeight : 0);
 
     /// Never larger than one unit to a unit.
     float WorkPanelScale(float w, float h) => Math.Min(1, Math.Min((w - 12) / BoardWidth, (WorkAreaHeight(h) - 12) / BoardTall));
@@ -46,19 +46,29 @@ public sealed partial class BenchScreen(QuarnVillage village, HudKit kit)
         var (x, y, scale) = Board(w, h);
         using var board = kit.Into(x, y, scale);
         kit.HudPanel(new(0, 0, BoardWidth, BoardTall));
-        WorkInk(Trade.All[bench.trade].Tool, 12, 6);
+        WorkInk(ToolCells[bench.trade], 12, 6);
         kit.HudText(49, 16, WorkTitles[bench.trade], HudPaper);
         DrawYield(bench.trade);
-        DrawButton(WorkHelpButton, Touch ? "?" : "? H");
+        DrawButton(WorkHelpButton, "?");
         DrawButton(WorkCloseButton, Touch ? "×" : "Esc");
         using (kit.Into(13, 43, 1, room)) DrawRoom(bench.trade);
-        kit.HudText(17, Touch ? 167 : 160, Touch && Work.workHelp ? WorkBenefit(bench) : Trade.All[bench.trade].Instruction, HudPaper);
-        if (Touch) return;
+        var instruction = Instructions[bench.trade];
+        if (Touch)
+        {
+            kit.HudText(17, 167, Work.workHelp ? WorkBenefit(bench) : instruction, HudPaper);
+            return;
+        }
+        kit.KeyCap(413, 16, "H");
         var left = 17f;
         foreach (var (key, action) in Trade.All[bench.trade].Legend) left = KeyAction(left, key, action);
-        if (!Work.workHelp) return;
-        kit.Bar(14, 207, 438, 1, WorkPlank);
-        kit.HudText(17, 212, WorkBenefit(bench), HudMuted);
+        if (!Work.workHelp)
+        {
+            kit.FloatingCaption(BoardWidth / 2, BoardTall + 5, instruction, HudPaper, BoardWidth);
+            return;
+        }
+        kit.Bar(14, 190, 438, 1, WorkPlank);
+        kit.HudText(16, 194, instruction, HudPaper);
+        kit.HudText(16, 212, WorkBenefit(bench), HudMuted);
     }
 
     void DrawRoom(int trade)
@@ -113,8 +123,8 @@ public sealed partial class BenchScreen(QuarnVillage village, HudKit kit)
 
     float KeyAction(float x, string key, string action)
     {
-        x = WorkKey(x, 183, key) + 6;
-        kit.HudText(x, 183, action, HudMuted);
+        x = WorkKey(x, 167, key) + 6;
+        kit.HudText(x, 167, action, HudMuted);
         return x + kit.HudMeasure(action) + 14;
     }
 
