@@ -38,8 +38,7 @@ public sealed class ActionOffers(QuarnVillage village)
             Offer(Keys.Use, "BatFlight", "Перелёт стаей", "Взлёт");
         }
         if (village.Conditions.WolfPreyNear() is not null) Offer(Keys.Interact, "Fang", "Напасть вблизи", "Удар");
-        // A beast looks after itself only.
-        if (village.Conditions.HurtVillagerNear() is { } patient && (human || patient == who.localResident))
+        if (village.Conditions.HurtVillagerNear() is { } patient)
             Offer(Keys.Rescue, "Bandage", patient == who.localResident ? "Перевязать себя" : "Перевязать раненого", satchels.Owner(who.localResident).patrolBleeding ? "Повязка" : "Спасти");
         return count;
     }
