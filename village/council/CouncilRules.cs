@@ -65,12 +65,7 @@ public static class CouncilRules
                 };
             }
         }
-        if (!monster || seats.Count < 2 || random.Next(3) == 0)
-        {
-            // Nobody repeats the one before him.
-            var alibi = CouncilAlibis[seat.trade];
-            return seat.number > 1 && seats[seat.number - 2].spoken == alibi ? RepliesOf(seat)[^1] : alibi;
-        }
+        if (!monster || seats.Count < 2 || random.Next(3) == 0) return CouncilAlibis[seat.trade];
         var other = random.Next(seats.Count - 1);
         if (other >= seat.number - 1) other++;
         seat.accusation = other;
