@@ -233,6 +233,8 @@ public class WatchTests
         tiny.Tick();
         var (village, who) = (tiny.Village, tiny.Village.Cast.Acting);
         Assert.StartsWith("Заказы 0/2", Advice(), StringComparison.Ordinal);
+        village.Clock.timeOfDay = 0.4;
+        Assert.StartsWith("Заказы · верстак", Advice(), StringComparison.Ordinal);
         village.Watch.watchJobs = 1;
         Assert.Null(Advice());
         village.Clock.timeOfDay = 0.65;

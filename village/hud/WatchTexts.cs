@@ -5,6 +5,9 @@ public sealed class WatchTexts(QuarnVillage village)
 {
     public const string Wounded = "Вы ранены · помощь до рассвета";
 
+    /// By then everybody has read what a watch asks for, and wants to know where.
+    const double AimRead = 0.38;
+
     readonly KeptText<int> day = new();
     readonly KeptText<(string Result, string Next)> over = new();
     readonly KeptText<(int Orders, bool Field)> orders = new();
@@ -78,7 +81,8 @@ public sealed class WatchTexts(QuarnVillage village)
             // The monster that plays itself fears the fire.
             if (village.Clock.MoonIsUp && cast.watchHunter is not null) return village.Fires.HeatAt(Who.feet) is null ? "Ночь охоты · безопасно у горящего факела" : null;
             // On a handheld so long a line would lie over the stick.
-            return Watch is { watchDay: 1, watchJobs: 0 } && !Touch ? WatchObjective : null;
+            if (Touch || Watch is not { watchDay: 1, watchJobs: 0 }) return null;
+            return village.Clock.timeOfDay < AimRead ? WatchObjective : "Заказы · верстак у золотой метки компаса, поручение у зелёной";
         }
     }
 
