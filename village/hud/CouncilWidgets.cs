@@ -89,7 +89,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         kit.HudPanel(bar);
         var waits = village.Clock.Unscaled < councilWaitForVoice;
         if (waits) kit.FloatingCaption(w / 2, bar.Y - 20, "Дайте прозвучать своей реплике", HudGold, bar.Width);
-        else if (Council.councilTime < PurposeSeconds) kit.FloatingCaption(w / 2, bar.Y - 20, "Кого изгнать? Скоро голосование", HudPaper, bar.Width);
+        else if (Council.councilTime < PurposeSeconds && !hud.Points(bar)) kit.FloatingCaption(w / 2, bar.Y - 20, "Кого изгнать? Скоро голосование", HudPaper, bar.Width);
         DrawLine(hud, CouncilLine(bar), CouncilSendButton(bar));
         for (var i = 0; i < ReplyWords.Length; i++)
         {
