@@ -140,9 +140,6 @@ public sealed class CouncilTests : IDisposable
         village.Clock.timeOfDay = 0.4;
         Press(Key.C);
         Assert.Equal("Звон откроется к вечеру", village.Messages.Shown);
-        village.Satchels.TakeItem(QuarnItem.Bandage, village.Satchels.ItemCount(QuarnItem.Bandage));
-        Press(Key.R);
-        Assert.Equal("Нужна льняная повязка", village.Messages.Shown);
     }
 
     [Fact]

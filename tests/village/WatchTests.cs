@@ -237,6 +237,11 @@ public class WatchTests
         Assert.StartsWith("Заказы · верстак", Advice(), StringComparison.Ordinal);
         village.Watch.watchJobs = 1;
         Assert.Null(Advice());
+        village.Satchels.TakeItem(QuarnItem.Bandage, 1);
+        village.Cast.residents[0].at = who.feet + new Vector2(12, 0);
+        village.Conditions.WoundResident(village.Cast.residents[0]);
+        Assert.Equal("Раненому нужна льняная повязка", Advice());
+        village.Conditions.ClearWound(village.Cast.residents[0]);
         village.Clock.timeOfDay = 0.65;
         Assert.Equal("Сход открыт · к звоннице", Advice());
         village.Clock.timeOfDay = 0.8;

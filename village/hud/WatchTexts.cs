@@ -76,6 +76,7 @@ public sealed class WatchTexts(QuarnVillage village)
             if (Watch.vigil == Vigil.Free) return CannotBegin ?? (Touch ? null : KeyTexts.BeginWatch);
             if (village.Council.CouncilSpectating) return Touch ? WatchObjective : exiled.Of(new(WatchObjective), static it => "Вас изгнали · " + it.Item1);
             if (Who.carriesWolfMark) return MonsterAdvice;
+            if (village.Satchels.ItemCount(QuarnItem.Bandage) == 0 && conditions.PatientNear() is not null) return "Раненому нужна льняная повязка";
             if (village.Council.CouncilBellOpen) return Touch && village.Council.CouncilCanRing ? null : village.Council.CouncilBellHint;
             if (village.Patrols.patrols.Count > 0) return "Держитесь вне света дозорных";
             // The monster that plays itself fears the fire.

@@ -83,10 +83,13 @@ public sealed class Conditions(QuarnVillage village)
     }
 
     /// Whom the acting traveller would bandage: itself when a guard's bolt has hit it, else the nearest one.
-    public Resident? HurtVillagerNear()
+    public Resident? HurtVillagerNear() => village.Satchels.ItemCount(QuarnItem.Bandage) < 1 ? null : PatientNear();
+
+    /// The same, whether there is a bandage or not.
+    public Resident? PatientNear()
     {
         var me = Who.localResident;
-        if (!ResidentCanAct(me) || village.Satchels.ItemCount(QuarnItem.Bandage) < 1) return null;
+        if (!ResidentCanAct(me)) return null;
         if (Record(me) is { wounded: true, patrolBleeding: true }) return me;
         Resident? patient = null;
         var closest = RescueReach * RescueReach;
@@ -100,7 +103,6 @@ public sealed class Conditions(QuarnVillage village)
 
     public bool TryRescueNearby()
     {
-        if (village.Satchels.ItemCount(QuarnItem.Bandage) == 0) village.Messages.TellRunes("Нужна льняная повязка");
         if (HurtVillagerNear() is not { } patient || !village.Satchels.TakeItem(QuarnItem.Bandage, 1)) return false;
         ClearWound(patient);
         village.Messages.TellRunes(patient == Who.localResident ? "Кровотечение остановлено" : "Перевязка завершена · " + VillageCast.TradespersonName(patient));
