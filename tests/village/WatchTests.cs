@@ -242,6 +242,9 @@ public class WatchTests
         village.Conditions.WoundResident(village.Cast.residents[0]);
         Assert.Equal("Раненому нужна льняная повязка", Advice());
         village.Conditions.ClearWound(village.Cast.residents[0]);
+        village.Conditions.Restrain(who.localResident, village.Cast.residents[0], QuarnItem.Snare, village.Clock.Now, 1);
+        Assert.StartsWith("Вы в силке", Advice(), StringComparison.Ordinal);
+        tiny.Tick(60);
         village.Clock.timeOfDay = 0.65;
         Assert.Equal("Сход открыт · к звоннице", Advice());
         village.Clock.timeOfDay = 0.8;

@@ -73,8 +73,11 @@ public sealed class WatchTexts(QuarnVillage village)
                 return help ? KeyTexts.CallCompanion : Wounded;
             }
             if (conditions.IsWoundedResident(Who.localResident)) return "Вы ранены · остановите кровь до рассвета";
+            if (conditions.IsSnaredResident(Who.localResident))
+                return village.Satchels.Owner(Who.localResident).restraint == QuarnItem.Snare ? "Вы в силке · скоро отпустит" : "Вы оглушены · скоро отпустит";
             if (Watch.vigil == Vigil.Free) return CannotBegin ?? (Touch ? null : KeyTexts.BeginWatch);
             if (village.Council.CouncilSpectating) return Touch ? WatchObjective : exiled.Of(new(WatchObjective), static it => "Вас изгнали · " + it.Item1);
+            if (conditions.ResidentFallen(Who.localResident)) return "Вы погибли";
             if (Who.carriesWolfMark) return MonsterAdvice;
             if (village.Satchels.ItemCount(QuarnItem.Bandage) == 0 && conditions.PatientNear() is not null) return "Раненому нужна льняная повязка";
             if (village.Council.CouncilBellOpen) return Touch && village.Council.CouncilCanRing ? null : village.Council.CouncilBellHint;
