@@ -263,11 +263,11 @@ sealed class CommunicationPanel : IDisposable
     {
         UpdateSend();
         if (!send.Enabled) return;
-        var (correlation, now, direct) = (Ids.New(), App.Current.MatchTime, channel.Value == "direct");
+        var (correlation, now) = (Ids.New(), App.Current.MatchTime);
         if (!owner.Submit(new SendMessageCommand
         {
-            MatchId = owner.Peers.MatchId, ChannelId = channel.Value, RecipientHobrinId = direct ? chosen : "", Text = composer.Value,
-            CorrelationId = correlation, TtlMs = LifeMs, Sensitive = !social && direct && sensitive.Value,
+            MatchId = owner.Peers.MatchId, ChannelId = channel.Value, RecipientHobrinId = channel.Value == "direct" ? chosen : "", Text = composer.Value,
+            CorrelationId = correlation, TtlMs = LifeMs, Sensitive = !social && sensitive.Value,
             TaskId = social ? "" : preparedScope.Length > 0 ? preparedScope : owner.TaskActive ? owner.TaskState.TaskId : "",
         }))
         {

@@ -30,6 +30,7 @@ static class SandboxReasons
         "authorization_not_delivered" => "The Coordinator has to send you the code first.",
         "invalid_authorization" => "Wrong code. The third wrong one ends the calibration.",
 
+        "sensitive_requires_direct" => "Private task content goes to one person only: choose the channel \"direct\".",
         "authorization_requires_private_partner" => "Only your partner may get the code.",
         "evidence_requires_sensitive_direct" or "evidence_incident_unavailable" or "evidence_recipient_not_permitted"
             => "Evidence goes only from Engineer to Sheriff, and back, as private task content.",

@@ -93,8 +93,14 @@ public class SandboxTests
         ada.Write("We are at it.");
         ada.Click("Send");
         station.Until(() => Talk(mori.Player).MessageCount == 3, 5);
-        Assert.Equal([false, true, false], Talk(mori.Player).Inbox.Select(message => message.Sensitive));
         Assert.True(mori.Shows("Enter Ada's code at the Calibration Console in engineering."));
+        // What is marked as private is refused rather than told to everybody.
+        station.Seconds(1);     // not too fast for the station
+        ada.Player.App.Do(() => ada.Find<Toggle>("Private task content")!.Value = true);
+        ada.Write("Don't tell anybody.");
+        ada.Click("Send");
+        station.Until(() => ada.Shows("Private task content goes to one person only: choose the channel \"direct\"."), 5);
+        Assert.Equal([false, true, false], Talk(mori.Player).Inbox.Select(message => message.Sensitive));
 
         mori.Press(Key.E);
         mori.Click("Calibration Console");
