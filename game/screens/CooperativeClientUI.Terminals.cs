@@ -16,7 +16,7 @@ partial class CooperativeClientUI
 
     ScrollView content = null!;
     CooperativeTerminal2D? opened;
-    string code = "";
+    string code = "", shownTask = "";
     Seen shown;
 
     bool IsCoordinator => Self == owner.TaskState.CoordinatorHobrinId;
@@ -56,6 +56,8 @@ partial class CooperativeClientUI
 
     void ShowTerminal(CooperativeTerminal2D terminal)
     {
+        // The code of the last task would be a wrong one.
+        if (owner.TaskState.TaskId != shownTask) (shownTask, code) = (owner.TaskState.TaskId, "");
         var received = ReceivedCode();
         Refill(new(terminal, 0, owner.TaskState, owner.Progress.Status, Secret, owner.Peers, received, Sent), () =>
         {

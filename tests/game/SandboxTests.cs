@@ -107,6 +107,14 @@ public class SandboxTests
         mori.Click("Take it from the message");
         mori.Click("Submit authorization");
         station.Until(() => Talk(ada.Player).Progress.Status == CalibrationStatus.Completed, 5);
+
+        // The next task begins with an empty field.
+        station.Seconds(1);
+        ada.Press(Key.Escape, Key.E);
+        ada.Click("Diagnostic Terminal");
+        ada.Click("Start with Mori");
+        station.Until(() => Talk(mori.Player).TaskState.Status == CalibrationStatus.AwaitingDiagnostic, 5);
+        station.Until(() => mori.Find<TextField>("Authorization") is { Value: "" }, 1);
     }
 
     /// Two people who have never seen it: at every turn the screen says what to do, and why something happened.
