@@ -8,11 +8,13 @@ namespace Pelmora.Game;
 // What goes on, and what this player can do next, for people who see it for the first time.
 partial class CooperativeClientUI
 {
-    const string Again = " Anybody can start the next one at the Diagnostic Terminal.";
+    const string TakesTwo = "It takes two. Somebody can join with the room's code.";
+
+    bool Alone => owner.Peers.Peers.Count < 2;
+    string Again => Alone ? " " + TakesTwo : " Anybody can start the next one at the Diagnostic Terminal.";
 
     string NextStep() => owner.Progress.Status switch
     {
-        _ when owner.Peers.Peers.Count < 2 => "It takes two. Somebody can join with the room's code.",
         _ when Running =>
             IsCoordinator ? CoordinatorsStep(owner.DisplayName(owner.TaskState.TechnicianHobrinId))
             : IsTechnician ? TechniciansStep(owner.DisplayName(owner.TaskState.CoordinatorHobrinId))
@@ -21,6 +23,7 @@ partial class CooperativeClientUI
         CalibrationStatus.Failed => "Failed: three codes were wrong." + Again,
         CalibrationStatus.Expired => "Too late: the code is worth nothing any more." + Again,
         CalibrationStatus.Cancelled => (owner.Progress.ReasonCode == "participant_cancelled" ? "Given up." : "It is over: one of the two has left.") + Again,
+        _ when Alone => TakesTwo,
         _ => "A task for two: start it with somebody at the Diagnostic Terminal.",
     };
 

@@ -108,13 +108,15 @@ public class SandboxTests
         mori.Click("Submit authorization");
         station.Until(() => Talk(ada.Player).Progress.Status == CalibrationStatus.Completed, 5);
 
-        // The next task begins with an empty field.
+        // The next task begins with an empty field, and ends when one of the two leaves.
         station.Seconds(1);
         ada.Press(Key.Escape, Key.E);
         ada.Click("Diagnostic Terminal");
         ada.Click("Start with Mori");
         station.Until(() => Talk(mori.Player).TaskState.Status == CalibrationStatus.AwaitingDiagnostic, 5);
         station.Until(() => mori.Find<TextField>("Authorization") is { Value: "" }, 1);
+        mori.Player.App.Do(mori.Player.Network.Shutdown);
+        station.Until(() => ada.Shows("It is over: one of the two has left. It takes two. Somebody can join with the room's code."), 20);
     }
 
     /// Two people who have never seen it: at every turn the screen says what to do, and why something happened.
