@@ -83,13 +83,13 @@ public sealed partial class IncidentClientUI : Component
         if (PelmoraUI.HudLayer is not { } layer || PelmoraUI.ScreenLayer is not { } screens) return;
         hud = PelmoraUI.Panel("Station duty", "hud legacy-duty", layer);
         left = new(hud);
+        hint = PelmoraUI.Text("", "body", hud);
+        state = PelmoraUI.Text("", "body muted", hud);
+        action = PelmoraUI.Text("", "muted", hud);
         var row = PelmoraUI.Element("row wrap", hud);
         duties.Clear();
         foreach (var role in Enum.GetValues<CrewRole>().Where(static role => role != CrewRole.Unspecified))
             duties.Add((role, PelmoraUI.Button(role.ToString(), () => Submit(new SelectRoleCommand { Role = role, CorrelationId = Correlation(), MatchId = owner.Role.MatchId }), "grow", row)));
-        hint = PelmoraUI.Text("", "body", hud);
-        state = PelmoraUI.Text("", "body muted", hud);
-        action = PelmoraUI.Text("", "muted", hud);
         panel = PelmoraUI.Panel("Investigation terminal", "action-sheet closes", screens);
         PelmoraUI.Button("Close terminal", CloseTerminal, "quiet", panel);
         panel.Add(content = new());
