@@ -38,9 +38,12 @@ partial class MatchSession
         if (admission.joinTicket.Length == 0 || admission.host.Length == 0 || admission.port is < 1 or > ushort.MaxValue)
             throw new ArgumentException("The admission names no ticket or no match server.");
 
-        if (!admission.resume) ForgetResume();
+        if (!admission.resume)
+        {
+            ForgetResume();
+            App.ForgetMatchTime();
+        }
         Diagnostic("admission-received", $"host={DiagnosticHost(admission.host)} port={admission.port}");
-        App.ForgetMatchTime();
         RoomCode = admission.roomCode;
         MatchId = admission.lobbyId;
         GameMode = admission.gameMode == Social ? Social : Sandbox;

@@ -115,12 +115,14 @@ public class ResumeTests
     [InlineData(409, """{"error":{"code":"resume_busy","message":"A little patience, please."}}""", "A little patience, please.")]
     [InlineData(200, """{"port":7777}""", "Could not resume this match.")]
     [InlineData(200, "<html>", "The server returned an invalid response.")]
+    [InlineData(200, """{"lobbyId":"MATCH","roomCode":"K7Q2MD","host":"127.0.0.1","port":7777,"gameMode":"SocialDeduction","joinTicket":"worn"}""", "Invalid or expired join ticket.")]
     public void FailedResumeLeavesTheLobbyFree(int status, string body, string told)
     {
         using var station = SocialMatch();
         var client = Player(station);
+        client.Machine.Ahead = 3_600_000;
         Drop(station, client);
-        station.Web.Answer = request => request.Path.EndsWith("/resume") ? (status, body) : (200, "");
+        station.Web.Answer = request => request.Path.EndsWith("/resume") ? (status, body.Replace("MATCH", Station.MatchId)) : (200, "");
         client.App.Do(client.Session.ResumeConnection);
         station.Until(() => client.Heard.Count == 3);
         Assert.Equal(told, client.Heard[2]);
