@@ -12,7 +12,7 @@ static class SandboxReasons
         "repair_interrupted" => "The repair stopped: you left the panel. Start it again.",
         "accepted" => "Circuit adjusted. The station has recorded it.",
         "duty_roles_required" => "Circuits can be adjusted once there are an Engineer and a Sheriff.",
-        "incident_conflict" => "Circuits can't be adjusted any more: the cooling has failed.",
+        "incident_conflict" => "Circuits can't be adjusted once the cooling has failed.",
         "maintenance_cycle_capacity" => "This circuit has been adjusted already.",
         "maintenance_cooldown" or "report_cooldown" or "attempt_cooldown" or "task_cooldown" => "Wait two seconds before the next try.",
 
