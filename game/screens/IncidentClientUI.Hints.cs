@@ -9,10 +9,14 @@ partial class IncidentClientUI
     {
         (IncidentStatus.Active, CrewRole.Engineer) => EngineersStep(),
         (IncidentStatus.Active, CrewRole.Sheriff) => SheriffsStep(),
-        (IncidentStatus.Active, _) => $"The cooling fails! {Holder(CrewRole.Engineer)} repairs it, {Holder(CrewRole.Sheriff)} looks for the cause.",
+        (IncidentStatus.Active, _) when Restored => $"{News} {Holder(CrewRole.Sheriff)} looks for the cause.",
+        (IncidentStatus.Active, _) => $"{News} {Holder(CrewRole.Engineer)} repairs it, {Holder(CrewRole.Sheriff)} looks for the cause.",
         (IncidentStatus.None or IncidentStatus.Unspecified, _) => QuietStep(),
         _ => HowItEnded() + " The next incident needs a new room.",
     };
+
+    bool Restored => owner.Cooling.CoolingStatus == CoolingStatus.Restored;
+    string News => Restored ? "The cooling runs again." : "The cooling fails!";
 
     string QuietStep() => (Holder(CrewRole.Engineer), Holder(CrewRole.Sheriff)) switch
     {
@@ -27,7 +31,7 @@ partial class IncidentClientUI
 
     string EngineersStep()
     {
-        var (runs, sent) = (owner.Cooling.CoolingStatus == CoolingStatus.Restored, FindingsArrived);
+        var (runs, sent) = (Restored, FindingsArrived);
         return owner.Evidence switch
         {
             _ when owner.Cooling.CoolingStatus == CoolingStatus.Repairing => "Stay at the panel until the cooling runs again.",
@@ -42,7 +46,7 @@ partial class IncidentClientUI
 
     string SheriffsStep() =>
         owner.Cooling.ReportValidated ? "The cause is proven. The Engineer still has to repair."
-        : !owner.HasEvidence ? "The cooling fails! What was it? Inspect the Security Records."
+        : !owner.HasEvidence ? News + " What was it? Inspect the Security Records."
         : ToldByEngineer() is null ? "Ask the Engineer for the findings."
         : "Find the record that fits the Engineer's findings, and report the cause. The third wrong report ends the incident.";
 
