@@ -114,8 +114,9 @@ public sealed class LobbyMenuController : Component
     void OnDisconnected(string reason)
     {
         view.Busy = rematching;
-        // A menu of the match has nothing to say here.
-        if (!view.Visible) PelmoraUI.CloseModal();
+        // Whoever has not got into a match reads why. Out of one, its menu has nothing to say here.
+        if (view.Visible) view.Failure = reason;
+        else PelmoraUI.CloseModal();
         view.Visible = true;
         view.Status = reason;
         if (!refreshing) StartRoutine(FetchRooms(showStatus: false));

@@ -129,7 +129,7 @@ public class LobbyTests
             client.App.Do(() => menu.JoinRoom("K7Q2MD"));
             Assert.True(view.Busy);
             station.Until(() => !view.Busy);
-            Assert.Equal(told, view.Status);
+            Assert.Equal((told, told), (view.Status, view.Failure));
         }
     }
 
