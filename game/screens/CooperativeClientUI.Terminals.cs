@@ -128,6 +128,9 @@ partial class CooperativeClientUI
     {
         if (now == shown) return;
         shown = now;
+        var stood = content.Contains(content.Tree?.Focused);
         content.Refill(fill);
+        // What he stood on is gone or switched off. A field would take the keys that he walks with.
+        byKey |= stood && content.Tree is { ByKey: true, Focused: null } && opened is not { Kind: CooperativeTerminalKind.Calibration };
     }
 }

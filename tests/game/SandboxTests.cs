@@ -110,10 +110,9 @@ public class SandboxTests
 
         // The next task begins with an empty field, and ends when one of the two leaves.
         station.Seconds(1);
-        ada.Press(Key.Escape, Key.E);
-        ada.Click("Diagnostic Terminal");
-        ada.Click("Start with Mori");
+        ada.Press(Key.Escape, Key.E, Key.Enter, Key.Enter);
         station.Until(() => Talk(mori.Player).TaskState.Status == CalibrationStatus.AwaitingDiagnostic, 5);
+        station.Until(() => ada.Tree.Focused is Button { Text: "Inspect private diagnostic" }, 1);
         station.Until(() => mori.Find<TextField>("Authorization") is { Value: "" }, 1);
         mori.Player.App.Do(mori.Player.Network.Shutdown);
         station.Until(() => ada.Shows("It is over: one of the two has left. It takes two. Somebody can join with the room's code."), 20);
