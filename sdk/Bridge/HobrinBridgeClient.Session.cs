@@ -79,12 +79,11 @@ public sealed partial class HobrinBridgeClient
     }
 
     /// Opens the stream, queues hello and manifest, and lets writer and reader run.
-    async Task OpenAsync(Session session)
+    async Task OpenAsync(Session session, CancellationToken stop)
     {
         IHobrinTransport? transport = null;
         try
         {
-            var stop = session.Cancellation.Token;
             transport = transportFactory()
                 ?? throw new HobrinTransportException("TransportUnavailable", "Transport factory returned no transport.", retryable: true);
             Volatile.Write(ref session.Transport, transport);

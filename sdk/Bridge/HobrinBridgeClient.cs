@@ -84,6 +84,7 @@ public sealed partial class HobrinBridgeClient : IDisposable
         DrainDisconnectNotifications();
 
         var session = new Session(endpoint, time.GetTimestamp());
+        var stop = session.Cancellation.Token;      // once others know the session, they may stop it and clean it up
         Session? previous;
         lock (stateGate)
         {
@@ -95,7 +96,7 @@ public sealed partial class HobrinBridgeClient : IDisposable
             canRetry = false;
         }
         if (previous is not null) _ = ShutdownAsync(previous);
-        await OpenAsync(session).ConfigureAwait(false);
+        await OpenAsync(session, stop).ConfigureAwait(false);
     }
 
     /// One frame's share of work. Failures of the runtime, the transport or the game's callbacks never come out of here: they change the state.
