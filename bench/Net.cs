@@ -252,9 +252,13 @@ static class Net
     /// Sixteen who walk and two who watch, for each server. They speak the wire format by hand and cost the servers nothing.
     sealed class Clients : INetEventListener
     {
+        static readonly TimeSpan Patience = TimeSpan.FromSeconds(20);
+
         readonly NetManager manager;
         readonly NetWriter writer = new();
-        NetPeer server = null!;
+        readonly byte[] knock;
+        NetPeer server;
+        ulong own;
         bool welcome;
 
         Clients(Server to, bool watches)
@@ -265,11 +269,12 @@ static class Net
             manager.Start();
             var address = new IPEndPoint(IPAddress.Loopback, to.Port);
             if (layer is not null && !layer.ShakeHands(address).Result) throw new InvalidOperationException("The handshake failed.");
-            server = manager.Connect(address, writer.Clear().UInt16(1).Raw(watches ? [1] : []).Written);
-            while (!welcome)
+            knock = [.. new byte[PlainLayer.Stamp], .. writer.Clear().UInt16(1).Raw(watches ? [1] : []).Written];
+            server = manager.Connect(address, knock);
+            for (var waited = Stopwatch.StartNew(); !welcome; Thread.Sleep(1))
             {
+                if (waited.Elapsed > Patience) throw new TimeoutException("A server lets nobody in.");
                 manager.PollEvents();
-                Thread.Sleep(1);
             }
         }
 
@@ -304,25 +309,37 @@ static class Net
             }
         }
 
-        /// Players come first, so the object of each has the number of its client.
+        /// Players come first.
         void Step(int index, uint round)
         {
             manager.PollEvents();
-            if (index < Players) writer.Clear().Byte(6).Packed((ulong)index + 1).Byte(1).Byte(0).Vector2(new(1, 0)).Packed(round);
-            else writer.Clear().Byte(8).UInt32(0).UInt64(round);
+            if (index < Players) writer.Clear().Byte((byte)MessageKind.Call).Packed(own).Byte(1).Byte(0).Vector2(new(1, 0)).Packed(round);
+            else writer.Clear().Byte((byte)MessageKind.Named).UInt32(0).UInt64(round);
             server.Send(writer.Written, 1, index < Players ? DeliveryMethod.Unreliable : DeliveryMethod.ReliableOrdered);
             Messages += writer.Length;
         }
 
         public void OnNetworkReceive(NetPeer peer, NetPacketReader reader, byte channel, DeliveryMethod method)
         {
+            var data = reader.GetRemainingBytesSpan();
+            Messages += data.Length;
+            if (welcome || (method, channel) != (DeliveryMethod.ReliableOrdered, (byte)Channel.Stream)) return;
             welcome = true;
-            Messages += reader.AvailableBytes;
+            // The first words name all that is there; what the client owns was made last.
+            for (var messages = new NetReader(data); messages.Bytes(out var message);)
+                if (message[0] == (byte)MessageKind.Spawn) new NetReader(message[1..]).Packed(out own);
+        }
+
+        /// An open server sends whoever knocks for the first time away with a stamp, to come back with.
+        public void OnPeerDisconnected(NetPeer peer, DisconnectInfo info)
+        {
+            if (info.AdditionalData is not { AvailableBytes: PlainLayer.Stamp + 1 } answer) return;
+            answer.GetRemainingBytesSpan()[1..].CopyTo(knock);
+            server = manager.Connect(new IPEndPoint(peer.Address, peer.Port), knock);
         }
 
         public void OnConnectionRequest(ConnectionRequest request) => request.Reject();
         public void OnPeerConnected(NetPeer peer) { }
-        public void OnPeerDisconnected(NetPeer peer, DisconnectInfo info) { }
         public void OnNetworkError(IPEndPoint from, SocketError error) { }
         public void OnNetworkReceiveUnconnected(IPEndPoint from, NetPacketReader reader, UnconnectedMessageType type) { }
         public void OnNetworkLatencyUpdate(NetPeer peer, int latency) { }
