@@ -25,5 +25,22 @@ if (args is not [var name] || !suites.TryGetValue(name, out var run))
     Console.Error.WriteLine($"Name one suite: {string.Join(", ", suites.Keys)}");
     return 2;
 }
-run(new Report());
-return 0;
+
+// Whoever has waited so long waits for ever. Woken by an exception a suite still ends what it has started.
+var suite = Thread.CurrentThread;
+using var late = new Timer(_ =>
+{
+    suite.Interrupt();
+    Thread.Sleep(TimeSpan.FromSeconds(10));
+    Environment.Exit(1);
+}, null, TimeSpan.FromMinutes(15), Timeout.InfiniteTimeSpan);
+try
+{
+    run(new Report());
+    return 0;
+}
+catch (Exception error)
+{
+    Console.Error.WriteLine(error);
+    return 1;
+}

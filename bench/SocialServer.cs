@@ -41,6 +41,8 @@ static class SocialServer
     {
         if (Environment.GetEnvironmentVariable(Variable) is not { } file) return false;
         var server = new Bare(File.ReadLines(file).Select(Said.Read));
+        // The program that measures it holds the other end of its input, and may be gone without having said a word.
+        _ = Task.Run(static () => { Console.ReadLine(); Environment.Exit(0); });
         Console.WriteLine(server.Listen());
         Every(frame => server.Tick(frame), double.PositiveInfinity);
         return true;
@@ -58,7 +60,7 @@ static class SocialServer
         real.OutputDataReceived += static (_, _) => { };
         real.BeginOutputReadLine();
         while (!web.To("/ready").Any()) Thread.Sleep(10);
-        var start = new ProcessStartInfo(Environment.ProcessPath!, "match") { RedirectStandardOutput = true };
+        var start = new ProcessStartInfo(Environment.ProcessPath!, "match") { RedirectStandardInput = true, RedirectStandardOutput = true };
         start.Environment[Variable] = file;
         using var bare = Process.Start(start)!;
         var bareAt = int.Parse(bare.StandardOutput.ReadLine()!, CultureInfo.InvariantCulture);
