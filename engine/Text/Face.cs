@@ -18,8 +18,8 @@ sealed class Face
         font = At(1000);
         font.GetFontMetrics(out var metrics);
         (Ascent, Descent) = (-metrics.Ascent / 1000, metrics.Descent / 1000);
-        using var stream = typeface.OpenStream(out var index);
-        if (stream is null)
+        // What HarfBuzz reads is the stream's own memory: the blob closes it with the last letter.
+        if (typeface.OpenStream(out var index) is not { } stream)
         {
             (Ascent, Descent) = (0.95f, 0.25f);
             return;
