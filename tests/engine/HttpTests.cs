@@ -40,8 +40,9 @@ public sealed class HttpTests : IDisposable
                 stream = secure;
             }
             var bytes = new byte[4096];
-            var text = "";
-            while (!text.Contains("\r\n\r\n") || text.Contains("POST") && !text.EndsWith('}')) text += Encoding.UTF8.GetString(bytes, 0, await stream.ReadAsync(bytes));
+            var (text, read) = ("", 1);
+            // Nothing is read from whoever has given up.
+            while (read > 0 && (!text.Contains("\r\n\r\n") || text.Contains("POST") && !text.EndsWith('}'))) text += Encoding.UTF8.GetString(bytes, 0, read = await stream.ReadAsync(bytes));
             lock (received) received.Add(text);
             if (reply == "") continue;
             await stream.WriteAsync(Encoding.UTF8.GetBytes(reply + "\r\nConnection: close\r\n\r\n"));
