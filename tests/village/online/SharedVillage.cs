@@ -77,7 +77,7 @@ sealed class SharedVillage : IDisposable
 
     public void Seconds(double seconds) => Tick((int)Math.Round(seconds * 60));
 
-    /// Lets answers of the room service arrive between the frames.
+    /// The room service answers in real time, however busy this machine is: the moved clock waits for it.
     public void Until(Func<bool> test, double seconds = 60)
     {
         for (var left = seconds; left > 0; left -= 1.0 / 60)
@@ -85,6 +85,7 @@ sealed class SharedVillage : IDisposable
             if (test()) return;
             Tick();
             Thread.Sleep(1);
+            for (var patience = 2000; patience > 0 && all.Sum(each => each.App.Http.Open) > 0; patience--) Thread.Sleep(1);
         }
         throw new TimeoutException("It did not happen. " + string.Concat(all.Select(each => each.Log)));
     }
