@@ -1,9 +1,10 @@
 using Hobrin.Protocol.Core.V1;
+using Pelmora.Local;
 
-namespace Pelmora.Local;
+namespace Hobrin;
 
 /// Keeps all that a session hears, in order and with the time of arrival, and lets others wait for what they need.
-public sealed class AgentJournal
+sealed class AgentJournal
 {
     readonly List<(DateTimeOffset At, GameToRuntime Message)> heard = [];
     TaskCompletionSource more = new(TaskCreationOptions.RunContinuationsAsynchronously);
