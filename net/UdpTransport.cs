@@ -155,7 +155,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
     public int WaitingBytes(int link) => links.TryGetValue(link, out var found) ? Volatile.Read(ref found.Waiting) : 0;
 
     /// Goes on in the background. A last sign ends each reliable channel; whoever has read both has everything
-    /// and closes the link. After a second it is closed all the same.
+    /// and closes the link. Nobody is waited for who has been silent for a second, nor anybody longer than `Farewell`.
     public void Dispose()
     {
         if (disposed) return;
