@@ -1,3 +1,4 @@
+using Pelmora.Engine.Text;
 using Pelmora.HobrinProtocol.V1;
 
 namespace Pelmora.Game;
@@ -38,8 +39,9 @@ public class BroadcastHudTests
                 hud.Draw(view, [claim, claim, claim]);
                 app.Tick();
             }
-            Assert.True(hud.StateVisible);
-            Assert.Equal(3, hud.VisibleFacts.Count());
+            // Nothing here changes from run to run but what the machine has of letters.
+            var places = PelmoraUI.HudLayer!.Children.Select(panel => $"{string.Join('.', panel.Classes)} {panel.WorldRect}").Prepend(app.State<Fonts>().Default.Name);
+            Assert.True(hud.StateVisible && hud.VisibleFacts.Count() == 3, string.Join('\n', places));
         });
     }
 }
