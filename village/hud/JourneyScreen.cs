@@ -3,7 +3,7 @@ namespace Pelmora.Village;
 /// The plain view's few plaques: runes, the way to the next altar, the compass, and a line of news.
 public sealed class JourneyScreen(QuarnVillage village)
 {
-    static readonly TextStyle journeyText = new(12) { Color = new Color32(228, 218, 192) }, torchPrompt = new(14, Centered: true) { Color = new Color32(228, 218, 192) };
+    static readonly TextStyle journeyText = new(12) { Color = new Color32(228, 218, 192) }, torchPrompt = new(16, Centered: true) { Color = new Color32(228, 218, 192) };
     static readonly Color Board = new Color32(31, 32, 37, 219), Edge = new Color32(139, 134, 106), Full = new Color32(173, 207, 178), Empty = new Color32(100, 98, 89);
 
     const float PlaqueHeight = 22;
@@ -21,23 +21,23 @@ public sealed class JourneyScreen(QuarnVillage village)
         var torch = village.Fires.nearestTorch;
         using (painter.Keep())
         {
-            var scale = Math.Clamp(Math.Min(height / 540f, width / 280f), 0.8f, 4);
+            var scale = Math.Clamp(Math.Min(height / 540f, width / 280f), 0.8f, 2.4f);
             painter.Transform = Matrix3x2.CreateScale(scale);
             var who = village.Cast.Acting;
             if (who.carriesWolfMark) DrawMark(painter, who);
             Plaque(painter, width / scale - 88, 10, 78, compass.Of(village.View.quarterTurn, static it => CompassNames[it] + "   ·   Q  ↶"));
-            if (torch is not null)
-            {
-                var box = new Rect((width / scale - 150) / 2, height / scale - 41, 150, 28);
-                Wash(painter, box, Board);
-                painter.Text(torch.lit ? "F   Потушить факел" : "F   Зажечь факел", box, torchPrompt);
-            }
             if (News(who) is { } line)
             {
                 var room = painter.Measure(line, journeyText).X + 20;
-                Plaque(painter, (width / scale - room) / 2, height / scale - (torch is null ? 57 : 69), room, line);
+                // In a low window the plaque would reach down to that of a torch.
+                var top = Math.Min(height / scale - 57, torch is null ? float.MaxValue : (height - 60) / scale - PlaqueHeight);
+                Plaque(painter, (width / scale - room) / 2, top, room, line);
             }
         }
+        if (torch is null) return;
+        var box = new Rect((width - 194) / 2f, height - 54, 194, 32);
+        Wash(painter, box, Board);
+        painter.Text(torch.lit ? "F   Потушить факел" : "F   Зажечь факел", box, torchPrompt);
     }
 
     void DrawMark(GuiPainter painter, Traveller who)
