@@ -5,11 +5,14 @@ using Pelmora.Engine.Drawing;
 
 namespace Pelmora.Game;
 
-/// Covers what the viewer cannot see: rays from the eye to the next wall, a soft edge there, black beyond.
+/// Covers what the viewer cannot see: rays from the eye to the next wall, a soft edge there, night beyond.
 public sealed class SocialFogRenderer : Component
 {
     const int Rays = 192, Order = 2000, First = -400;
     const float Depth = -1, Beyond = 64;
+
+    /// The lobby's, so that one goes from there into the dark of the same sky.
+    public static readonly Color Night = new Color32(4, 27, 24);
 
     readonly Vector2[] directions = new Vector2[Rays + 1];
     readonly float[] distances = new float[Rays + 1];
@@ -82,6 +85,8 @@ public sealed class SocialFogRenderer : Component
             initialized = false;
             return;
         }
+        // Beside a spectator's picture the screen is black.
+        App.Graphics.Globals.Set("_HobrinStationNight", observer ? default : Night);
         if (initialized && (!sees || epoch != previousEpoch)) Collapse(eye);
 
         var now = App.Clock.RealTime;

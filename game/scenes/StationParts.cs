@@ -26,7 +26,7 @@ static class StationParts
         eye.Add<Camera>(camera =>
         {
             (camera.IsMain, camera.Orthographic, camera.Size, camera.LowerInFront) = (true, true, 3.4f, true);
-            camera.Background = new(0.012f, 0.043f, 0.043f);
+            camera.Background = SocialFogRenderer.Night;
         });
         eye.Add<Listener>();
         eye.Add<CameraFollow2D>().SetWorldBounds(min, max);
