@@ -74,9 +74,10 @@ static class Boards
         house.Add(side, new(box.Left, box.Back, box.Wall), South, new(stepX, 0, 1));
     }
 
-    public static Solid Chimney(Solid house, int x, int y, int top)
+    public static Solid Chimney(Solid house, int x, int y, int top, Ink stones = Ink.Clay)
     {
-        var (face, lid) = (Surfaces.Stones(8, 16, Ink.Clay), new Cel(10, 10, 0, 0).Fill(0, 0, 10, 10, Ink.Ash).Fill(2, 2, 6, 6, Ink.Night));
+        var face = Surfaces.Stones(8, 16, stones);
+        var lid = new Cel(10, 10, 0, 0).Fill(0, 0, 10, 10, Ink.Stone).Fill(0, 0, 9, 9, Ink.Ash).Fill(2, 2, 6, 6, Ink.Night).Fill(2, 2, 6, 2, Ink.Slate);
         face.Fill(0, 0, 8, 2, Ink.Ash);
         return house
             .Add(face, new(x, y, top - 16), East, Up).Add(face, new(x + 8, y - 8, top - 16), West, Up)

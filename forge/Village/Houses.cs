@@ -54,7 +54,8 @@ static class Houses
         var house = Walls(box, front, box.Side().Stamp(art.Cel("Window"), 13, 20));
         GableRoof(house, box, 16, (w, h) => Surfaces.Shingles(w, h, Ink.Clay, 7));
         house.Add(art.Cel("Loaf"), new(-6, 4, 30), East, Up);
-        return Chimney(house, 11, -12, 43);
+        // Bricks would be lost on this roof.
+        return Chimney(house, 11, -12, 43, Ink.Ash);
     }
 
     static Solid OilHouse()
