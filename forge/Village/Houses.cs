@@ -53,7 +53,7 @@ static class Houses
         var front = box.Front().Stamp(art.Cel("Door"), 14, 27).Stamp(art.Cel("Shutters"), 30, 20);
         var house = Walls(box, front, box.Side().Stamp(art.Cel("Window"), 13, 20));
         GableRoof(house, box, 16, (w, h) => Surfaces.Shingles(w, h, Ink.Clay, 7));
-        house.Add(art.Cel("Loaf"), new(-6, 4, 30), East, Up);
+        house.Add(art.Cel("Loaf"), new(-13, 4, 23), East, Up);
         // Bricks would be lost on this roof.
         return Chimney(house, 11, -12, 43, Ink.Ash);
     }
