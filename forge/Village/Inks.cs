@@ -8,7 +8,7 @@ enum Ink : byte
     Dust, Sand,
     Pine, Fir, Leaf, Moss, Grass, Meadow, Sun,
     Deep, River, Shoal, Jade,
-    Wine, Rowan, Clay,
+    Wine, Rowan, Clay, Coral,
     Slate, Stone, Ash,
     Tan, Skin,
     Indigo, Flax, Haze,
@@ -53,6 +53,7 @@ static class Inks
         (Ink.Wine, 'x', 0xFF6D3438, Ink.Plum),
         (Ink.Rowan, 'r', 0xFFA84C3D, Ink.Wine),
         (Ink.Clay, 'c', 0xFFD27B52, Ink.Rowan),
+        (Ink.Coral, 'C', 0xFFE09468, Ink.Clay),
 
         (Ink.Slate, 's', 0xFF6A5F66, Ink.Plum),
         (Ink.Stone, 'S', 0xFF958A84, Ink.Slate),
