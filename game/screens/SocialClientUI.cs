@@ -26,7 +26,7 @@ public sealed partial class SocialClientUI : Component
 
     Element[] parts = [];
     Element? hud;
-    Element toolbar = null!, taskTrack = null!, taskFill = null!, waiting = null!, actionSheet = null!, chatSheet = null!, meeting = null!, result = null!, death = null!;
+    Element toolbar = null!, taskTrack = null!, taskFill = null!, waiting = null!, actionSheet = null!, chatSheet = null!, meeting = null!, result = null!, death = null!, roleBand = null!;
     Label title = null!, assignment = null!, progress = null!, countdown = null!, cooldown = null!, inactiveHeading = null!, inactiveReason = null!, inactiveBody = null!, boardingHint = null!, role = null!;
     Button ready = null!, actionsButton = null!, messages = null!;
     CommunicationPanel chat = null!;
@@ -130,8 +130,10 @@ public sealed partial class SocialClientUI : Component
         messages = PelmoraUI.Button("T · Chat", () => (detailsOpen, chatOpen) = (false, !chatOpen), "", toolbar);
         PelmoraUI.Button("Rules", ShowRules, "quiet", toolbar);
 
-        role = PelmoraUI.Text("", "social-hud-assignment social-role", layer);
-        role.Picking = false;
+        roleBand = PelmoraUI.Element("social-role-band", layer);
+        role = PelmoraUI.Text("", "social-role", layer);
+        roleBand.Picking = role.Picking = false;
+        PelmoraUI.Show(roleBand, false);
         PelmoraUI.Show(role, false);
 
         BuildActions(screens);
@@ -146,7 +148,7 @@ public sealed partial class SocialClientUI : Component
         inactiveBody = PelmoraUI.Text("", "body", death);
         PelmoraUI.Button("Return to rooms", Leave, "quiet", death);
 
-        parts = [hud, toolbar, role, actionSheet, chatSheet, meeting, result, death];
+        parts = [hud, toolbar, roleBand, role, actionSheet, chatSheet, meeting, result, death];
         (shown, shownUnread, renderedWaiting, renderedMeeting, summarySignature, actionSignature) = (null, 0, null, null, "", null);
         owner.PermittedEvent += OnEvent;
         PelmoraUI.EscapeRequested += CloseSheets;
@@ -194,18 +196,20 @@ public sealed partial class SocialClientUI : Component
         }
     }
 
-    /// Whoever has just got a role reads it where the eyes are, below the own figure. Then it goes to its place in the corner.
+    /// Whoever has just got a role reads it where the eyes are, below the own figure. Then the words go to their place in the corner.
     void ShowRole()
     {
         role.Text = vm.Assignment;
-        role.Classes.Set("impostor", owner.Own.Alignment == SocialAlignment.Impostor);
+        roleBand.Classes.Set("impostor", owner.Own.Alignment == SocialAlignment.Impostor);
         (role.Style.TranslateX, role.Style.TranslateY) = (0, 0);
         role.Animate(RoleMs, share =>
         {
-            PelmoraUI.Show(role, share < 1 && vm is { Meeting: false, Terminal: false, Alive: true, Human: true });
+            var seen = share < 1 && vm is { Meeting: false, Terminal: false, Alive: true, Human: true };
+            PelmoraUI.Show(roleBand, seen);
+            PelmoraUI.Show(role, seen);
             if (PelmoraUI.ReducedMotion) return;
             var way = Math.Max(0, 1 - (1 - share) / RoleLeaves);
-            role.Style.Opacity = Math.Min(share * 16, 1 - way * way);
+            (roleBand.Style.Opacity, role.Style.Opacity) = (Math.Min(share * 16, 1 - way), Math.Min(share * 16, 1 - way * way));
             var (from, to) = (role.WorldRect.Center - new Vector2(role.Style.TranslateX, role.Style.TranslateY), assignment.WorldRect.Center);
             (role.Style.TranslateX, role.Style.TranslateY) = ((to.X - from.X) * way * way, (to.Y - from.Y) * way * way);
         });
