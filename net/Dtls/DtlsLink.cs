@@ -28,6 +28,9 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
     public long LastUse { get; private set; } = Environment.TickCount64;
     public bool IsOpen => secure is not null;
 
+    /// Its client has been let in, or waits for that.
+    public bool IsVisitor { get; set; }
+
     public void Open(DtlsTransport opened) => Volatile.Write(ref secure, opened);
 
     /// While hands are being shaken. What is too much will be sent again.

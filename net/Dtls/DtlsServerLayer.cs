@@ -53,8 +53,12 @@ sealed class DtlsServerLayer : DtlsLayer
         if (IsHello(datagram) && !(link is not null && datagram.Slice(RandomAt, RandomLength).SequenceEqual(link.HelloRandom))) Greet(from, datagram);
         else if (link is null) Counters.Count(Drop.BadRecord);
         else if (!link.IsOpen) link.Feed(datagram);
-        // Who has only shaken hands has nothing to say but a knock.
-        else if (!IsHello(datagram) && (from is NetPeer || Hear(from, returns: true))) return Unprotect(link, data, length);
+        else if (!IsHello(datagram))
+        {
+            link.IsVisitor = from is NetPeer { ConnectionState: ConnectionState.Connected };
+            // Who has only shaken hands has nothing to say but a knock.
+            if (link.IsVisitor || Hear(from, returns: true)) return Unprotect(link, data, length);
+        }
         return 0;
     }
 
@@ -74,8 +78,8 @@ sealed class DtlsServerLayer : DtlsLayer
             Counters.Count(Drop.TooManyWaiting);
             return;
         }
-        // Who plays is heard all the time.
-        if (links.Count >= MostLinks) GiveUp(links.MinBy(static each => each.Value.LastUse));
+        // Strangers go first: in a moment in which this machine stands still, who plays may be the one who has been silent for longest.
+        if (links.Count >= MostLinks) GiveUp(links.MinBy(static each => (each.Value.IsVisitor, each.Value.LastUse)));
         Interlocked.Increment(ref handshakes);
         var link = new DtlsLink(this, to) { HelloRandom = hello.Slice(RandomAt, RandomLength).ToArray() };
         links[(to.Address, to.Port)] = link;

@@ -99,6 +99,28 @@ public class DtlsTests
         foreach (var relay in relays) relay.Dispose();
     }
 
+    /// More than there are places shake hands and say a word now and then, while the server's program stands still.
+    [Fact]
+    public void StrangersTakeNoPlaceOfWhoPlays()
+    {
+        using var play = new Play(Wire.Dtls);
+        var client = play.Connected();
+        var strangers = new List<HandshakeOnly>();
+        while (strangers.Count < 280)
+        {
+            Parallel.For(0, 4, _ =>
+            {
+                if (HandshakeOnly.With(play.Port) is { } made) lock (strangers) strangers.Add(made);
+            });
+            foreach (var each in strangers) each.Speak();
+        }
+        play.Until(() => client.Own is not null || !client.Network.IsListening);
+        client.Own?.Ask(5);
+        play.Until(() => play.Server.Numbers(1).Contains(5) || !client.Network.IsListening);
+        foreach (var each in strangers) each.Dispose();
+        Assert.Equal(["connected 1"], play.Server.Heard);
+    }
+
     [Fact]
     public void AServerWithoutCertificateNoticesSecureClients()
     {
