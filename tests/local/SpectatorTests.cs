@@ -58,7 +58,8 @@ public sealed class SpectatorTests : IDisposable
     public async Task WithoutAPortTheOwnServiceIsFound()
     {
         await using var platform = Platform.With(FakeServer.Serve);
-        Assert.Equal(platform.Address, (await RunningService.Find(null, new Uri(platform.Address).Port - 3)).Address);
+        // Further down another test's service may answer first.
+        Assert.Equal(platform.Address, (await RunningService.Find(null, new Uri(platform.Address).Port - 1)).Address);
     }
 
     /// The game is a script that notes what it is given.
