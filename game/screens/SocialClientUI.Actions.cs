@@ -19,7 +19,7 @@ public sealed partial class SocialClientUI
     /// So long nothing can be pressed that came where the player was pressing something else.
     const long HandsOffMs = 1000;
 
-    /// Until then nothing stands where "Eliminate" was pressed: a second click must not report the body.
+    /// Until then nothing stands where "Eliminate" or "Repair" was pressed: a second click must not report the body, nor stop the repair.
     long handsOffUntil;
 
     void BuildActions(Element screens)
@@ -122,7 +122,7 @@ public sealed partial class SocialClientUI
     {
         var (own, emergency) = (owner.Own, owner.Emergency);
 
-        if (Works) Act("Cancel current work", "quiet", "", () => new SocialCancelWorkCommand { Context = owner.Context(), WorkId = owner.ActiveWorkId });
+        if (Works) Act("Cancel current work", handsOff ? "quiet held" : "quiet", "", () => new SocialCancelWorkCommand { Context = owner.Context(), WorkId = owner.ActiveWorkId }).Enabled = !handsOff;
         foreach (var thing in world.Interactables.Where(Near))
             if (thing.Kind == SocialTerminal2D.Meeting) ListMeeting(thing);
             else if (thing.Kind == SocialTerminal2D.LifeSupport) ListLifeSupport(thing);
@@ -154,7 +154,11 @@ public sealed partial class SocialClientUI
     {
         var (broken, alignment) = (owner.Emergency.Active, owner.Own.Alignment);
         if (broken && alignment == SocialAlignment.Crew)
-            Act("Repair life support", "primary", "", () => new SocialRepairEmergencyCommand { Context = owner.Context(), EmergencyId = owner.Emergency.EmergencyId }).Enabled = !Works;
+            Act("Repair life support", "primary", "", () =>
+            {
+                handsOffUntil = Now + HandsOffMs;
+                return new SocialRepairEmergencyCommand { Context = owner.Context(), EmergencyId = owner.Emergency.EmergencyId };
+            }).Enabled = !Works;
         else if (!broken && alignment == SocialAlignment.Impostor)
             Act("Sabotage life support" + Soon(console), "danger", console.EntityId, () => new SocialSabotageCommand { Context = owner.Context(), TerminalEntityId = console.EntityId })
                 .Enabled = !Works && SecondsUntil(console) == 0;

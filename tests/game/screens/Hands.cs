@@ -45,9 +45,10 @@ abstract class Hands
         Wait(0.04);
     }
 
-    public void Click(string text)
+    public void Click(string text) => Click(Find<Button>(text)?.WorldRect.Center ?? throw new InvalidOperationException($"No button says \"{text}\"."));
+
+    public void Click(Vector2 at)
     {
-        var at = Find<Button>(text)?.WorldRect.Center ?? throw new InvalidOperationException($"No button says \"{text}\".");
         Player.App.Do(() =>
         {
             Tree.PointerDown(at);

@@ -103,7 +103,12 @@ public class PlayedByHandTests
         killer.PressOn("Sabotage life support");
         play.Station.Until(() => SocialPlay.Of(crew[0].Player).Emergency.Active, 5);
         crew[0].Click("E · Actions");
-        crew[0].Click("Repair life support");
+        var pressed = crew[0].Find<Button>("Repair life support")!.WorldRect.Center;
+        crew[0].Click(pressed);
+        play.Station.Until(() => SocialPlay.Of(crew[0].Player).ActiveWorkId.Length > 0, 5);
+        crew[0].Wait(0.1);
+        // Whoever clicks twice doesn't stop the repair.
+        crew[0].Click(pressed);
         play.Station.Until(() => !SocialPlay.Of(crew[0].Player).Emergency.Active, 30);
         play.Place(new(0, -0.1f), crew[1].Player);
         play.Station.Seconds(0.5);
