@@ -244,7 +244,8 @@ public sealed partial class SocialClientUI : Component
             SocialLife.Disconnected => "Your agent stopped answering.",
             _ => "",
         };
-        onlooker.Text = inactiveBody.Text;
+        // Whose body is found at once reads only here what has happened to him.
+        onlooker.Text = $"{inactiveReason.Text}\n{inactiveBody.Text}".TrimStart();
     }
 
     void ShowFrame()
