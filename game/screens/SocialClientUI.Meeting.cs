@@ -13,7 +13,11 @@ public sealed partial class SocialClientUI
     ScrollView rosterScroll = null!;
     Label meetingTitle = null!, meetingTime = null!, voteStatus = null!, onlooker = null!;
     Button meetingMessages = null!, skip = null!, confirm = null!;
-    bool meetingChat, votePending, renderedCanVote;
+    bool meetingChat, renderedCanVote;
+
+    /// Until then a ballot waits for its answer. Whoever has sent too much at once gets none, and can confirm again.
+    long answerUntil;
+    const long AnswerMs = 3000;
 
     /// The ballot in the making: a participant, the empty text to skip, or nothing yet.
     string? selection, renderedSelection;
@@ -64,9 +68,10 @@ public sealed partial class SocialClientUI
         }
         PelmoraUI.Show(rosterScroll, meetingChat);
         PelmoraUI.Show(chat.Root, meetingChat);
-        if (seen.OwnBallotSubmitted) (selection, votePending) = (seen.OwnSkip ? "" : seen.OwnCandidateHobrinId, false);
+        if (seen.OwnBallotSubmitted) (selection, answerUntil) = (seen.OwnSkip ? "" : seen.OwnCandidateHobrinId, 0);
         PelmoraUI.Show(ballot, voting && !meetingChat || vm.Phase == SocialPhase.VoteResolution);
 
+        var votePending = Now < answerUntil;
         var canVote = vm is { Human: true, Alive: true } && !seen.OwnBallotSubmitted && !votePending;
         if (seen != renderedMeeting || canVote != renderedCanVote)
         {
@@ -153,8 +158,8 @@ public sealed partial class SocialClientUI
 
     void ConfirmVote()
     {
-        if (selection is null || votePending || owner.Meeting.OwnBallotSubmitted || owner.State.Phase != SocialPhase.Voting) return;
-        votePending = owner.Submit(new SocialCastVoteCommand { Context = owner.Context(), MeetingId = owner.Meeting.MeetingId, CandidateHobrinId = selection, Skip = selection.Length == 0 });
+        if (selection is null || Now < answerUntil || owner.Meeting.OwnBallotSubmitted || owner.State.Phase != SocialPhase.Voting) return;
+        if (owner.Submit(new SocialCastVoteCommand { Context = owner.Context(), MeetingId = owner.Meeting.MeetingId, CandidateHobrinId = selection, Skip = selection.Length == 0 })) answerUntil = Now + AnswerMs;
     }
 
     void OnEvent(IMessage message)
@@ -165,7 +170,7 @@ public sealed partial class SocialClientUI
         if (exhausted && vm.Human) PelmoraUI.Toast(SocialReasons.Text(answer.ReasonCode));
         if (exhausted || answer.ReasonCode == "incorrect_task_step" && !Works) feedbackSignature = answer.ReasonCode;
         if (answer.Action != SocialAction.CastVote) return;
-        votePending = false;
+        answerUntil = 0;
         if (answer.Accepted) return;
         PelmoraUI.Toast("Ballot rejected: " + answer.ReasonCode);
         // That was the reason; the plain one must not take its place.

@@ -186,7 +186,7 @@ public sealed partial class SocialClientUI : Component
             if (!vm.Terminal) SettleIn(vm.Meeting ? meeting : hud!);
         }
         if (owner.Meeting.MeetingId != shownMeeting)
-            (shownMeeting, selection, votePending, renderedMeeting) = (owner.Meeting.MeetingId, null, false, null);
+            (shownMeeting, selection, answerUntil, renderedMeeting) = (owner.Meeting.MeetingId, null, 0, null);
 
         void PutAside()
         {

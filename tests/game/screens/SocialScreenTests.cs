@@ -106,6 +106,12 @@ public sealed class SocialScreenTests : IDisposable
         Assert.True(stage.Shows("Selected: Ines"));
         Assert.False(stage.Find<Button>(stage.Id(1))!.Enabled);
 
+        // Nobody answers, so the player can try again.
+        stage.Click("Confirm ballot");
+        Assert.True(stage.Shows("Submitting ballot…"));
+        stage.Wait(3);
+        Assert.True(stage.Find<Button>("Confirm ballot")!.Enabled);
+
         stage.Tell(new SocialActionResultEvent { MatchId = Station.MatchId, Action = SocialAction.CastVote, ReasonCode = "phase_over" });
         Assert.True(stage.Shows("Ballot rejected: phase_over"));
         seen = seen.Clone();
