@@ -59,7 +59,7 @@ public sealed partial class SocialClientUI
     {
         var (seen, voting) = (owner.Meeting, vm.Phase == SocialPhase.Voting);
         meetingTitle.Text = vm.Heading;
-        meetingTime.Text = vm.Countdown;
+        meetingTime.Text = owner.State.Phase == SocialPhase.GameOver ? "" : vm.Countdown;
         PelmoraUI.Show(meetingMessages, voting);
         if ((meetingChat, chat.Unread) is var news && news != shownNews)
         {

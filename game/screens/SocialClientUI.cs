@@ -16,8 +16,12 @@ public sealed partial class SocialClientUI : Component
     const double RoleMs = 3300;
     const float RoleLeaves = 0.12f;
 
+    /// How long the result of a ballot is up that has decided the match: the rules have no time for it.
+    const long LastBallotMs = 2500;
+    long lastBallotUntil;
+
     /// All that the texts depend on. It changes with the news and once a second, not in every frame.
-    readonly record struct Moment(SocialMatchStateObservation State, SocialOwnStateObservation Own, SocialEmergencyStateObservation Emergency,
+    readonly record struct Moment(SocialPhase Phase, SocialMatchStateObservation State, SocialOwnStateObservation Own, SocialEmergencyStateObservation Emergency,
         SocialWaitingPlayersObservation Waiting, bool Human, long Left, long Cooldown, long Air);
 
     NetworkSocialMatch owner = null!;
@@ -67,7 +71,7 @@ public sealed partial class SocialClientUI : Component
         if (moment != shown)
         {
             shown = moment;
-            vm = SocialViewModel.Of(owner, now);
+            vm = SocialViewModel.Of(owner, moment.Phase, now);
             WriteTexts(now);
         }
         FollowChanges();
@@ -215,7 +219,15 @@ public sealed partial class SocialClientUI : Component
         });
     }
 
-    Moment MomentAt(long now) => new(owner.State, owner.Own, owner.Emergency, owner.Waiting, owner.Human,
+    /// That of the rules; but first everybody reads which ballot has ended the match.
+    SocialPhase PhaseAt(long now)
+    {
+        if (owner.State.Phase != SocialPhase.GameOver) return owner.State.Phase;
+        if (lastBallotUntil == 0 && shownPhase is SocialPhase.Voting or SocialPhase.VoteResolution && owner.Meeting.Resolution.Length > 0) lastBallotUntil = now + LastBallotMs;
+        return now < lastBallotUntil ? SocialPhase.VoteResolution : SocialPhase.GameOver;
+    }
+
+    Moment MomentAt(long now) => new(PhaseAt(now), owner.State, owner.Own, owner.Emergency, owner.Waiting, owner.Human,
         SocialViewModel.Seconds(owner.State.PhaseEndsAtUnixMs >= 1 ? owner.State.PhaseEndsAtUnixMs : owner.State.EndsAtUnixMs, now),
         SocialViewModel.Seconds(owner.Own.KillReadyAtUnixMs, now), SocialViewModel.Seconds(owner.Emergency.EndsAtUnixMs, now));
 
@@ -288,7 +300,7 @@ public sealed partial class SocialClientUI : Component
         if (vm is { Human: true, Alive: true, Meeting: false, Terminal: false } && feedbackSignature.Length > 0 && (boarding || feedbackSignature != "ready_updated")) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
     }
 
-    /// Whose fall decided the match is seen falling; then the result covers the room slowly. A ballot makes way for it at once.
+    /// Whose fall decided the match is seen falling; then the result covers the room slowly. A ballot has been read by then and makes way at once.
     void ShowResult()
     {
         var over = vm.Terminal && !SocialKillPresentation.Playing;

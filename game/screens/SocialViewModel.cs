@@ -8,10 +8,10 @@ readonly record struct SocialViewModel(SocialPhase Phase, bool Alive, bool Human
     public bool Meeting => Phase is SocialPhase.Discussion or SocialPhase.Voting or SocialPhase.VoteResolution;
     public bool Terminal => Phase == SocialPhase.GameOver;
 
-    public static SocialViewModel Of(NetworkSocialMatch owner, long now)
+    public static SocialViewModel Of(NetworkSocialMatch owner, SocialPhase phase, long now)
     {
         var (state, own) = (owner.State, owner.Own);
-        return new(state.Phase, own.Life == SocialLife.Alive, owner.Human, HeadingOf(state.Phase),
+        return new(phase, own.Life == SocialLife.Alive, owner.Human, HeadingOf(phase),
             !owner.Human ? $"HOBRIN Runtime · {own.Life}" : own.Assigned ? AssignmentLabel(own.Alignment, own.Duty) : "Awaiting assignment",
             state.PhaseEndsAtUnixMs >= 1 ? Left(state.PhaseEndsAtUnixMs, now) : state.EndsAtUnixMs <= 0 ? "Waiting for crew" : Left(state.EndsAtUnixMs, now),
             own.Alignment != SocialAlignment.Impostor || !owner.Human ? "Stay observant. Messages are claims."

@@ -48,6 +48,9 @@ public class PlayedByHandTests
         other.Click("Confirm ballot");
         play.Until(SocialPhase.GameOver);
         play.Station.Seconds(0.5);
+        // The rules tell of the ejection and of the end at once.
+        Assert.All(seats, seat => Assert.True(seat.Shows("Ballot result") && seat.Shows(killer.Player.Own!.PlayerName + " was ejected.")));
+        play.Station.Seconds(2.5);
         Assert.All(seats, seat => Assert.True(seat.Shows("Crew victory") && seat.Shows("Return to rooms")));
 
         Seat SeatOf(Side player) => seats.Find(seat => seat.Player == player)!;
