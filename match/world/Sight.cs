@@ -16,7 +16,7 @@ public static class Sight
     sealed class Met { public readonly Hit[] Hits = new Hit[128]; }
 
     /// An eye that sees so far sees that point.
-    public static bool Sees(Vector2 eye, float radius, Vector2 point) =>
+    public static bool Sees(Vector2 eye, double radius, Vector2 point) =>
         Vector2.DistanceSquared(eye, point) <= radius * radius && LineOfSight(eye, point);
 
     /// Nothing between two points blocks sight. A housing does not hide itself: `except` does not count.
