@@ -148,8 +148,9 @@ public sealed partial class SocialClientUI
 
     void ListMeeting(SocialVisibleInteractable console)
     {
-        if (owner.Own.RemainingMeetings == 0) PelmoraUI.Text("You have called your meeting already.", "muted", actionList);
-        else Act("Call meeting · console" + Soon(console), "", console.EntityId, () => new SocialCallMeetingCommand { Context = owner.Context() }).Enabled = SecondsUntil(console) == 0;
+        var used = owner.Own.RemainingMeetings == 0;
+        Act("Call meeting · console" + (used ? "" : Soon(console)), "", console.EntityId, () => new SocialCallMeetingCommand { Context = owner.Context() }).Enabled = Offers(console);
+        if (used) PelmoraUI.Text("You have called your meeting already.", "muted", actionList);
     }
 
     void ListLifeSupport(SocialVisibleInteractable console)

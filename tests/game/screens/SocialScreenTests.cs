@@ -257,6 +257,10 @@ public sealed class SocialScreenTests : IDisposable
         Assert.False(stage.Find<Button>("Call meeting · console · 3s")!.Enabled);
         stage.Wait(3);
         Assert.True(stage.Find<Button>("Call meeting · console")!.Enabled);
+        (stage.Own.RemainingMeetings, stage.Own.ServerRevision) = (0, 1);
+        stage.Tell();
+        Assert.True(stage.Shows("You have called your meeting already."));
+        Assert.False(stage.Find<Button>("Call meeting · console")!.Enabled);
     }
 
     /// "Return to rooms" comes where "Confirm ballot" was.
