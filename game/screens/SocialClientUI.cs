@@ -296,9 +296,17 @@ public sealed partial class SocialClientUI : Component
 
         if (owner.LastAction == feedbackSignature) return;
         feedbackSignature = owner.LastAction;
-        // Who can do nothing more has a panel in that place, and a meeting says by itself that it was called or that a ballot counts.
-        if (vm is { Human: true, Alive: true, Meeting: false, Terminal: false } && feedbackSignature.Length > 0 && (boarding || feedbackSignature != "ready_updated")) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
+        // Who can do nothing more has a panel in that place.
+        if (vm is { Human: true, Alive: true, Terminal: false } && feedbackSignature.Length > 0 && Concerns(feedbackSignature)) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
     }
+
+    /// An answer that comes when the match has gone on says nothing any more.
+    bool Concerns(string answer) => answer switch
+    {
+        "ready_updated" => vm.Phase == SocialPhase.WaitingForPlayers,
+        "meeting_started" or "vote_recorded" => vm.Meeting,
+        _ => !vm.Meeting,
+    };
 
     /// Whose fall decided the match is seen falling; then the result covers the room slowly. A ballot has been read by then and makes way at once.
     void ShowResult()

@@ -46,6 +46,7 @@ public class PlayedByHandTests
         finder.PressOn("Confirm ballot");
         other.Click(guilty);
         other.Click("Confirm ballot");
+        play.Station.Until(() => other.Shows("Ballot recorded."), 5);
         play.Until(SocialPhase.GameOver);
         play.Station.Seconds(0.5);
         // The rules tell of the ejection and of the end at once.
