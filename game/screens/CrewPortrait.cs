@@ -45,7 +45,8 @@ static class CrewPortrait
                 var (sine, cosine) = MathF.SinCos(MathF.Tau * i / RimSteps);
                 painter.Silhouette(painted, area with { X = area.X + Rim * cosine, Y = area.Y + Rim * sine }, color);
             }
-        painter.Image(painted, area, dress is null ? shadow : Color.White);
+        // Through a shadow its rim would shine.
+        painter.Image(painted, area, dress is not null ? Color.White : rim is null ? shadow : shadow.WithAlpha(1));
         if (dress is not { } index) return;
         painter.Image(cloth, area, SocialAvatarArt.Fabric(index));
 
