@@ -38,7 +38,7 @@ public sealed partial class SocialMatchAuthority
         };
         if (state.Phase != SocialPhase.WaitingForPlayers) return view;
         view.ServerRevision = waitingRevision;
-        foreach (var player in players.Where(each => each.Present).OrderBy(each => each.Pose.JoinOrder).Take(config.MaxPlayers))
+        foreach (var player in players.Where(each => each.Present).OrderBy(each => each.Pose.JoinOrder).Take(GameMode.Social.MostPlayers))
         {
             var ready = player.Ready && player.Connected;
             view.Players.Add(new SocialWaitingPlayer { HobrinId = player.Id, DisplayName = player.Name, Ready = ready, Connected = player.Connected });

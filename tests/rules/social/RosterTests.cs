@@ -59,6 +59,11 @@ public class RosterTests
         Assert.Equal("GameOver", summary.Replay[^1].Outcome);
     }
 
+    /// A room can hold more people than its match wants: then they must see why it doesn't begin.
+    [Fact]
+    public void NamesEverybodyWhoWaits() =>
+        Assert.Equal(6, new TestMatch(players: 6, TestMatch.Quick with { MaxPlayers = 4 }).Rules.Waiting("p0").Players.Count);
+
     [Fact]
     public void RefusesAWrongRoster()
     {
