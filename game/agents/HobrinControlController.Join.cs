@@ -14,11 +14,13 @@ partial class HobrinControlController
         if (App.Arguments.Value("--auto-room") is not { } code || App.Arguments.Has("--probe-role")) yield break;
         var deadline = App.Clock.RealTime + JoinSeconds;
         yield return Wait.Seconds(0.5);
-        var attempts = 0;
+        var (attempts, told) = (0, "");
         for (var next = 0.0; !shuttingDown && App.Clock.RealTime < deadline; )
         {
             if (App.Scenes.First<MatchSession>() is { IsConnected: true }) yield break;
             var (view, lobby) = (App.Scenes.First<LobbyMenuView>(), App.Scenes.First<LobbyMenuController>());
+            // Without a window nobody reads the lobby.
+            if (view is not null && view.Failure != told) App.Log.Warning(told = view.Failure);
             if (App.Clock.RealTime >= next && view is { Busy: false } && lobby is not null)
             {
                 if (attempts == MostJoins) yield break;

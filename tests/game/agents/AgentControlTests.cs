@@ -110,6 +110,7 @@ public class AgentControlTests
         Control(player).Transport = () => agent;
         Until(station, () => agent.Frame is not null, 60);
         Assert.Equal(2, tries);
+        Assert.Contains("Not yet.", player.Log);
         Assert.Contains("Agent Pilot", station.Web.To("/join").Last().Body);
     }
 
