@@ -21,6 +21,8 @@ partial class HobrinControlController
         {
             case HobrinConnectionState.Error:
                 agent?.Clear();
+                // Without a window nobody sees the switch.
+                if (bridge.LastErrorMessage != toldError) App.Log.Message(toldError = bridge.LastErrorMessage);
                 if (bridge.CanRetry && !retryScheduled && !SocialEnded)
                 {
                     retryScheduled = true;

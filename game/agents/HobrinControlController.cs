@@ -22,7 +22,7 @@ public sealed partial class HobrinControlController : Component
     PelmoraGameAdapter? adapter;
     HobrinBridgeClient? bridge;
     HobrinBridgeDiagnostics? lastAcceptedDiagnostics;
-    string lastAcceptedSessionId = "";
+    string lastAcceptedSessionId = "", toldError = "";
     BridgeEndpoint? endpoint;
     string? configurationError;
     float commandTimeout = 0.25f;

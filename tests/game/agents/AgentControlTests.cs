@@ -79,6 +79,7 @@ public class AgentControlTests
         using var _ = play;
         Until(play.Station, () => agents.Count == 3);
         Assert.Equal((SocialLife.Alive, "Nobody is there."), (Life(player), Control(player).DisplayDetail));
+        Assert.Single(player.Log.Split('\n'), line => line.Contains("Nobody is there."));
     }
 
     /// The clock stands while a try fails, so the waits between them are exact.
