@@ -249,6 +249,9 @@ public class WatchTests
         Assert.Equal("Сход открыт · к звоннице", Advice());
         village.Clock.timeOfDay = 0.8;
         Assert.StartsWith("Ночь охоты", Advice(), StringComparison.Ordinal);
+        village.Cast.residents[1].at = who.feet - new Vector2(200, 0);
+        village.Conditions.WoundResident(village.Cast.residents[1]);
+        Assert.Equal("Раненый ждёт повязки · З, Лесной дом травницы", Advice());
         village.Conditions.WoundResident(who.localResident);
         Assert.Equal("Вы ранены · F2 — позвать спутника", Advice());
         village.Satchels.Owner(who.localResident).patrolBleeding = true;

@@ -122,15 +122,15 @@ public sealed class Conditions(QuarnVillage village)
         return closest < float.PositiveInfinity;
     }
 
-    /// Who lies wounded under trees or behind a house, the nearest one: nobody would find him.
-    public Resident? WoundedOutOfSight()
+    /// Whom the monster has struck down, the nearest one; `hidden` asks only for who lies under trees or behind a house, where nobody would see him.
+    public Resident? NearestVictim(bool hidden = false)
     {
         var (found, closest) = ((Resident?)null, float.PositiveInfinity);
         foreach (var person in village.Cast.residents)
         {
             if (!IsIncapacitated(person) || person == Who.localResident || !person.figure.Enabled) continue;
             var distance = Vector2.DistanceSquared(person.at, Who.feet);
-            if (distance < closest && village.Figures.Covered(person.figure)) (found, closest) = (person, distance);
+            if (distance < closest && (!hidden || village.Figures.Covered(person.figure))) (found, closest) = (person, distance);
         }
         return found;
     }
