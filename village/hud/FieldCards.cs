@@ -13,13 +13,15 @@ public sealed class FieldCards(QuarnVillage village, HudKit kit)
         if (hud.Points(new(9, 54, 58, 21))) hud.Hover("Сбережения", "За работу в деревне. Принимают ведьма и инженер.");
     }
 
-    public void DrawVillageJobHud(VillageHud hud, float w)
+    public void DrawVillageJobHud(VillageHud hud, float w, float h)
     {
         var jobs = village.Jobs;
         if (!jobs.CanUseVillageJob || jobs.LocalVillageJob is not { } card) return;
         var done = card.completedToday >= VillageJobs.DailyOrderLimit;
         var width = Math.Min(w - 24, 273);
         var plate = new Rect(MathF.Round((w - width) / 2), 38, width, done ? 22 : 38);
+        // The open book would cut through its letters.
+        if (hud.hudHelp && plate.EndY > GuideBook.HelpWindow(w, h).Y) return;
         kit.HudPanel(plate);
         if (done)
         {

@@ -149,7 +149,7 @@ public sealed class VillageHud
         rose.DrawWindRose(this, w);
         duty.DrawDuty(this, w, h);
         cards.DrawTravelPurse(this);
-        cards.DrawVillageJobHud(this, w);
+        cards.DrawVillageJobHud(this, w, h);
         village.Online.DrawLobbyTab(this, w);
         belt.DrawBelt(this, w, h);
         actions.DrawMonsterHud(w, h);
