@@ -61,10 +61,10 @@ static class Houses
     static Solid OilHouse()
     {
         var box = new Box(-23, -25, 23, 0, 26, Ink.Log);
-        var front = box.Front().Stamp(art.Cel("Door"), 23, 25).Stamp(art.Cel("Window"), 10, 18).Stamp(art.Cel("Window"), 37, 18);
+        var front = box.Front().Stamp(art.Cel("Door"), 23, 25).Stamp(art.Cel("Window"), 10, 18);
         var house = Walls(box, front, box.Side());
         EavesRoof(house, box, 16, (w, h) => Surfaces.Shingles(w, h, Ink.Log, 4));
-        return house.Add(art.Cel("LampSign"), new(8, 3, 10), East, Up);
+        return house.Add(art.Cel("LampSign"), new(13, 3, 10), East, Up);
     }
 
     static Solid Carpentry()
