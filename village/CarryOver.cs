@@ -1,6 +1,6 @@
 namespace Pelmora.Village;
 
-/// What outlives the loading of the scene anew: who plays in the next watch, and what a guest has to be told.
+/// What outlives the loading of the scene anew: who plays in the next watch, under which name, and what a guest has to be told.
 public sealed class CarryOver
 {
     /// A watch is to begin as soon as the village stands.
@@ -9,6 +9,9 @@ public sealed class CarryOver
     /// Two travellers, and whether one of them is the monster.
     public bool replayPair, replayDuel;
     public int replayJob, replayOtherJob;
+
+    /// The traveller's name in shared villages.
+    public string lobbyName = "Путник";
 
     /// A shared village is gone without its guest having left it.
     public bool lostVillage;

@@ -10,7 +10,8 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
 {
     const int LongestName = 18, LongestRoom = 32, CodeLength = 6;
 
-    string lobbyName = "Путник", newRoomName = "Вечер у кварна", joinCode = "";
+    readonly CarryOver kept = village.App.State<CarryOver>();
+    string newRoomName = "Вечер у кварна", joinCode = "";
     int lobbyCapacity = 8, lobbyPage;
     bool begun, choosing;
     IDisposable? lobbyKeyboard;
@@ -19,7 +20,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
     public bool OnlineMenuOpen { get; private set; }
 
     HudKit Kit => village.Hud.Kit;
-    string Name => lobbyName.Trim();
+    string Name => kept.lobbyName.Trim();
 
     LobbyLayout Layout(float w, float h) => LobbyLayout.On(w, h, Kit.MobileTouchActive);
     PhoneKeyboard Phone => village.Hud.Writing;
@@ -167,7 +168,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
 
     public ref string Value(LobbyField field)
     {
-        if (field == LobbyField.Name) return ref lobbyName;
+        if (field == LobbyField.Name) return ref kept.lobbyName;
         if (field == LobbyField.Room) return ref newRoomName;
         return ref joinCode;
     }

@@ -90,11 +90,14 @@ public class SharedVillageTests
     {
         using var village = new SharedVillage();
         var (one, two) = (village.Guest("Анна"), village.Guest());
+        ref string Name() => ref ((VillageOnline)two.Village.Online).Menu.Value(LobbyField.Name);
+        Name() = "Вера";
         two.App.Do(SharedVillage.Session(two).LeaveRoom);
         village.Until(() => village.Server.Village.Online.ResidentOf(2) is null);
         Assert.False(two.Village.Online.NetGuest || two.Village.Online.OnlineMenuOpen);
         Assert.Equal([1], one.Village.Online.Peers);
         Assert.True(Own(two) is not null && two.Village.Built);
+        Assert.Equal("Вера", Name());
 
         // The seat is free for the next one as soon as the service knows that its body is.
         village.Until(() => village.Rooms.List(0).Rooms[0].Players == 1);
