@@ -15,14 +15,14 @@ sealed class Landscape
     public const int BrookBank = 13;
     static readonly string[] AmongFirs = ["BentFir", "Birch", "Oak", "Boulder"];
 
-    /// Where the market's keepers stand: no crown hides them or their wares.
-    static readonly Vector2[] counters = [new(548, 369), new(1021, 626)];
-
     readonly Line river;
     readonly Line[] roads, routes, brooks;
     readonly double[][] fords, fields;
     readonly List<double[]> walls;
     readonly List<Vector2> free;
+
+    /// Where the market's keepers stand, and where altars rise: no crown hides them.
+    readonly List<Vector2> shown = [new(548, 369), new(1021, 626)];
     readonly Dictionary<(int, int), List<Placed>> trees = [];
 
     public Landscape(Map map)
@@ -36,11 +36,11 @@ sealed class Landscape
         routes = [.. VillageTables.PatrolRoutes.Select(route => new Line([.. route.points.Append(route.points[0]).Select(corner => (double[])[corner.X, corner.Y])]))];
         Placements.AddRange(map.Placements());
         walls = [.. Placements.Select(Box).OfType<double[]>()];
+        shown.AddRange(map.Clearings().Select(clearing => new Vector2(clearing.X, clearing.Y)));
         free =
         [
-            new(map.Start.X, map.Start.Y), VillageTables.councilFireAt, .. counters,
+            new(map.Start.X, map.Start.Y), VillageTables.councilFireAt, .. shown,
             .. VillageTables.VillageJobSites.Select(site => site.At), .. VillageTables.SalvageSites.SelectMany(spots => spots), .. VillageTables.RoostPositions,
-            .. map.Clearings().Select(clearing => new Vector2(clearing.X, clearing.Y)),
             .. Placements.Where(each => each.Asset is "OilTorch" or "KitchenGarden" || each.Clip == "IdleSouth").Select(each => new Vector2(each.X, each.Y)),
         ];
         var dice = new Dice(77);
@@ -96,7 +96,7 @@ sealed class Landscape
         var (luck, kind, flip) = (dice.Next(), dice.Next(), dice.Next() < 0.5);
         if (Math.Min(Math.Min(x, y), Math.Min(Map.Width - x, Map.Height - y)) < 12 || x is >= 832 and <= 992 && y is >= 950 and <= 1085) return;
         var bank = river.From(x, y).Distance;
-        if (bank < 30 || Vector2.Distance(VillageTables.councilFireAt, new(x, y)) < 126 || counters.Any(at => Vector2.Distance(at, new(x, y)) < 66)) return;
+        if (bank < 30 || Vector2.Distance(VillageTables.councilFireAt, new(x, y)) < 126 || shown.Any(at => Vector2.Distance(at, new(x, y)) < 66)) return;
         var route = routes.Min(line => line.From(x, y).Distance);
         var way = Math.Min(route, roads.Min(line => line.From(x, y).Distance));
         if (way < 14 || free.Any(spot => Vector2.Distance(spot, new(x, y)) < 34)) return;

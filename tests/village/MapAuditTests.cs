@@ -157,6 +157,7 @@ public sealed class MapAuditTests : IDisposable
         {
             Need(Vector2.Distance(at, councilFireAt) >= 63 && !(Math.Abs(at.X - 912) < 74 && at.Y is >= 955 and <= 1077), $"{at} lies on council ground");
             Need(ground.CanStand(at) && Reached(at + new Vector2(0, 12)), $"{at} is out of reach");
+            Need(!Placed("Fir", "BentFir", "Birch", "Oak", "Willow").Any(tree => Vector2.Distance(At(tree), at) < 60), $"a crown hides the altar at {at}");
             Need(PatrolRoutes.SelectMany(Legs).Min(leg => ToSegment(at, leg.From, leg.To)) >= 20, $"{at} lies on a patrol's road");
             Need(stones.Exists(other => Vector2.Distance(at, other) > 600), $"{at} has no clearing out of its sight");
             Need(stones.TrueForAll(other => other == at || Vector2.Distance(at, other) > 60), $"{at} has another clearing within reach");
