@@ -49,7 +49,10 @@ sealed class MapFiles : Product
             if (x <= 3 || y <= 3 || x >= map.Width - 4 || y >= map.Height - 4) return false;
             var at = new Vector2(x, y);
             if (VillageTables.CouncilFireBlocks(at) || VillageTables.CouncilBayBlocks(at, VillageTables.CouncilFrontBay) || VillageTables.WitchStallBlocks(at)) return false;
-            return open[x - 3 + y * map.Width] && open[x + 3 + y * map.Width] && open[x + (y - 3) * map.Width] && open[x + (y + 3) * map.Width];
+            for (var row = -3; row <= 3; row += 3)
+                for (var column = -3; column <= 3; column += 3)
+                    if ((row, column) != (0, 0) && !open[x + column + (y + row) * map.Width]) return false;
+            return true;
         }
     }
 

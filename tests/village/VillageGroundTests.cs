@@ -50,6 +50,14 @@ public class VillageGroundTests
     }
 
     [Fact]
+    public void Walking_at_a_slant_slides_round_a_corner()
+    {
+        var ground = Ground((x, y) => x is < 30 or > 40 || y is < 16 or > 24);
+        ground.Block(ground.CornerBlocks);
+        Assert.Equal(0, Vector2.Distance(new(42, 12), ground.WalkOnPaths(new(22, 8), new(20, 20))), 0.01f);
+    }
+
+    [Fact]
     public void A_dropped_thing_lies_ahead_else_turned_else_nearer_else_where_one_stands()
     {
         var ground = Ground();

@@ -40,9 +40,18 @@ public sealed class VillageGround
     {
         var x = Nearest(pixel.X);
         var y = Nearest(pixel.Y);
-        if (x <= 3 || y <= 3 || x >= map.width - 4 || y >= map.height - 4) return false;
+        if (AtEdge(x, y)) return false;
         if (!Open(x - 3, y) || !Open(x + 3, y) || !Open(x, y - 3) || !Open(x, y + 3)) return false;
         return !Blocked(pixel);
+    }
+
+    /// A corner of something solid is between the feet. Two of its sides would be in the way there: who pushes on at a slant
+    /// would be held instead of sliding round it.
+    public bool CornerBlocks(Vector2 pixel)
+    {
+        var x = Nearest(pixel.X);
+        var y = Nearest(pixel.Y);
+        return !AtEdge(x, y) && !(Open(x - 3, y - 3) && Open(x + 3, y - 3) && Open(x - 3, y + 3) && Open(x + 3, y + 3));
     }
 
     /// A rule has put something there.
@@ -99,6 +108,8 @@ public sealed class VillageGround
     public bool OpenNode(int x, int y) => x >= 0 && x < trailWidth && y >= 0 && y < trailHeight && trail[x + y * trailWidth] != 0;
 
     public Vector2 TrailPoint(int node) => new(node % trailWidth * wildMap.step, node / trailWidth * wildMap.step);
+
+    bool AtEdge(int x, int y) => x <= 3 || y <= 3 || x >= map.width - 4 || y >= map.height - 4;
 
     bool Open(int x, int y) => (paths[y * words + x / 64] >> x & 1) != 0;
 
