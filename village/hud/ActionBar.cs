@@ -30,7 +30,7 @@ public sealed class ActionBar(QuarnVillage village, HudKit kit, WatchTexts texts
         var width = Width(action, named);
         kit.HudPanel(new(x + 1, y + 1, width - 5, 23));
         if (action.art == "CouncilBell") kit.DrawCouncilStamp(1, x + 7, y + 2);
-        else if (action.art == "BatFlight") kit.DrawBatStamp(x + 18, y + 13, HudPaper);
+        else if (action.art == "BatFlight") kit.DrawBatStamp(x + (named ? 16 : 18), y + 13, HudPaper);
         else if (action.art.StartsWith("Face", StringComparison.Ordinal)) kit.DrawBadge(action.art, new(x + 7, y + 3, 20, 19));
         else kit.DrawFitting(action.art, x + 7, y + 2);
         if (named) kit.HudText(x + 30, y + 3, Words(action), HudPaper);
