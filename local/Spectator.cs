@@ -3,12 +3,13 @@ using System.Security.Cryptography;
 
 namespace Pelmora.Local;
 
-/// Opens a match for a spectator: gets a ticket from the running service and starts the game with it.
+/// Opens a match for a spectator: gets a ticket from the running service and starts the game with it. Whoever brings no agent to turn the
+/// camera gets the director.
 static class Spectator
 {
     public const string Path = "/internal/observers/";
 
-    const string BridgeToken = "HOBRIN_BRIDGE_TOKEN";
+    const string BridgeToken = "HOBRIN_BRIDGE_TOKEN", Endpoint = "--hobrin-endpoint";
     const int Termination = 15;
     static readonly TimeSpan Patience = TimeSpan.FromSeconds(5);
 
@@ -19,14 +20,16 @@ static class Spectator
         try
         {
             var ticket = await service.Ask<ObserverInfo>(HttpMethod.Post, Path, room);
+            var token = Environment.GetEnvironmentVariable(BridgeToken) ?? "";
+            var bringsNone = token.Length == 0 && !settings.GameOptions.Contains(Endpoint);
+            // The game wants one in any case.
+            if (token.Length == 0) token = RandomNumberGenerator.GetHexString(64, lowercase: true);
+            (WebApplication? host, string? address) = bringsNone ? await AgentRuntime.Start(new(token, Director.Play)) : default;
+            await using var runtime = host;
+            string[] directed = address is null ? [] : [Endpoint, address];
             using var game = GameProgram.Start(settings.Game,
-                ["--broadcast-observer", "--auto-room", ticket.RoomCode, "--api-url", service.Address, .. settings.GameOptions],
-                new Dictionary<string, string>
-                {
-                    ["HOBRIN_OBSERVER_TICKET"] = ticket.ObserverTicket,
-                    // It wants one even when no agent watches.
-                    [BridgeToken] = Environment.GetEnvironmentVariable(BridgeToken) is { Length: > 0 } own ? own : RandomNumberGenerator.GetHexString(64, lowercase: true),
-                }, redirect: false);
+                ["--broadcast-observer", "--auto-room", ticket.RoomCode, "--api-url", service.Address, .. directed, .. settings.GameOptions],
+                new Dictionary<string, string> { ["HOBRIN_OBSERVER_TICKET"] = ticket.ObserverTicket, [BridgeToken] = token }, redirect: false);
             // Ctrl+C reaches the game, too; a termination signal only this program.
             using var late = new CancellationTokenSource();
             using var ending = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal =>

@@ -19,10 +19,20 @@ public sealed class SpectatorTests : IDisposable
 
         var server = platform.Servers[0];
         var told = File.ReadAllLines(Path.Combine(folder.FullName, "told"));
-        Assert.Equal($"--broadcast-observer --auto-room {room} --api-url {platform.Address} --data x", told[0]);
+        Assert.Matches($"^--broadcast-observer --auto-room {room} --api-url {platform.Address} --hobrin-endpoint http://127.0.0.1:[0-9]+ --data x$", told[0]);
         Assert.True(ObserverTicketCodec.TryVerify(told[1], server.Secret, out var payload));
         Assert.True(ObserverTicketCodec.ClaimsMatch(TicketClaims.Read<ObserverTicketClaims>(payload), server.Option("--match-id"), Platform.Version, Platform.Protocol, DateTimeOffset.UtcNow.ToUnixTimeSeconds()));
         Assert.Matches("^[!-~]{32,1024}$", told[2]);
+    }
+
+    [Fact]
+    public async Task WhoBringsAnAgentKeepsTheCamera()
+    {
+        if (OperatingSystem.IsWindows()) return;
+        await using var platform = Platform.With(FakeServer.Serve);
+        var room = await platform.Open("SocialDeduction");
+        Assert.Equal(5, await Spectator.Watch(Command(platform) with { GameOptions = ["--hobrin-endpoint", "own"] }, room));
+        Assert.EndsWith($"{platform.Address} --hobrin-endpoint own", File.ReadLines(Path.Combine(folder.FullName, "told")).First());
     }
 
     [Fact]

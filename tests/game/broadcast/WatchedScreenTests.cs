@@ -1,6 +1,7 @@
 using System.Numerics;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
+using Pelmora.Local;
 
 namespace Pelmora.Game;
 
@@ -89,6 +90,17 @@ public sealed class WatchedScreenTests : IDisposable
         Assert.Equal(["Permitted broadcast avatar"], watcher.Network.SceneObject.Children.Select(each => each.Name));
 
         BroadcastPresentedViewObservation? Seen() => agent.See<BroadcastPresentedViewObservation>("pelmora.broadcast-presented-view");
+    }
+
+    /// The agent of whoever brings none.
+    [Fact]
+    public async Task TheDirectorFindsWhoHasLeftTheHall()
+    {
+        var (host, address) = await AgentRuntime.Start(new(new('t', 32), Director.Play));
+        await using var _ = host;
+        var directed = play.Station.Watch('c', options: ["-screen-width", "800", "-screen-height", "600", "--hobrin-endpoint", address]);
+        play.Place(new(4.5f, -7), [.. play.Players]);
+        play.Station.Until(() => directed.Broadcast().Received!.Hobrins.Count == 4, 30, 0.05);
     }
 
     /// The bridge works on other threads, which need real time to answer; on a busy machine much of it.
