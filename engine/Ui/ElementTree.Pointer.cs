@@ -56,7 +56,7 @@ public sealed partial class ElementTree
             // A double click is meant for one thing, not for another that has come into its place meanwhile.
             var meant = Meant(target);
             if (clicks > 1 && first is { Attached: false } gone && meant is not null && Plain(meant) != Plain(gone)) return true;
-            (first, pressed) = (meant, target);
+            (first, pressed, clicked) = (meant, target, Pointed());
             for (var up = target; up is not null; up = up.Parent) up.SetState(ElementState.Active, true);
             Focus(meant, visible: false);
             last = target ?? last;

@@ -11,6 +11,9 @@ public sealed partial class ElementTree
     Element? tipped;
     double tippedAt;
 
+    /// It spoke when it was clicked, and the pointer has not left it since: the answer may stand where its words were.
+    Element? clicked;
+
     /// Shows what an element has to say beside its text, once the pointer rests on it or the keyboard has come to it.
     void ShowTooltip(double now)
     {
@@ -35,11 +38,13 @@ public sealed partial class ElementTree
 
     Element? Speaking()
     {
+        if (clicked is not null && !hovered.Contains(clicked)) clicked = null;
         if (pressed is not null) return null;
-        for (var i = 0; i < hovered.Count; i++)
-            if (Words(hovered[i]).Length > 0) return hovered[i];
-        return Focused is { } focused && Words(focused).Length > 0 && (focused.State & ElementState.FocusVisible) != 0 ? focused : null;
+        if (clicked is null && Pointed() is { } pointed) return pointed;
+        return Focused is { } focused && focused != clicked && Words(focused).Length > 0 && (focused.State & ElementState.FocusVisible) != 0 ? focused : null;
     }
+
+    Element? Pointed() => hovered.Find(static element => Words(element).Length > 0);
 
     /// A text that has no room for all of it tells the rest this way by itself.
     static string Words(Element element) => element.Tooltip.Length == 0 && element is Label { Shortened: true } label ? label.Text : element.Tooltip;

@@ -152,9 +152,36 @@ public sealed class ListTests
         tree.Update(1);
         tree.Update(2);
         Assert.Null(Shown());
-
-        Label? Shown() => tree.Root.Children[^1] is Label { Classes: var classes } tip && classes.Has("tooltip") ? tip : null;
     }
+
+    [Fact]
+    public void ATooltipGoesWithTheClickUntilThePointerLeaves()
+    {
+        var button = Line("Ready");
+        button.Tooltip = "Confirm that you are ready";
+        tree.Root.Add(button);
+        tree.Update(0);
+        var at = button.WorldRect.Center;
+        tree.PointerMove(at);
+        tree.Update(1);
+        tree.Update(2);
+        Assert.Equal(button.Tooltip, Shown()?.Text);
+        tree.PointerDown(at);
+        tree.PointerUp(at);
+        button.Tooltip = "Undo readiness";
+        tree.Update(3);
+        tree.Update(4);
+        Assert.Null(Shown());
+
+        tree.PointerMove(new Vector2(399, 299));
+        tree.Update(5);
+        tree.PointerMove(at);
+        tree.Update(6);
+        tree.Update(7);
+        Assert.Equal(button.Tooltip, Shown()?.Text);
+    }
+
+    Label? Shown() => tree.Root.Children[^1] is Label { Classes: var classes } tip && classes.Has("tooltip") ? tip : null;
 
     void Fill(params string[] texts) => list.Refill(() => { foreach (var text in texts) list.Add(Line(text)); });
 
