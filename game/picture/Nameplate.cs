@@ -30,8 +30,14 @@ sealed class Nameplate
     {
         set
         {
+            if (Label.Tooltip == value) return;
             Label.Text = Label.Tooltip = value;
             Label.Classes.Set("long", value.Length > LongName);
+            Label.Classes.Set("longest", false);
+            if (Label.Measure(NameplateLayoutRules.Width).Y <= NameplateLayoutRules.Height) return;
+            // A third line would lie over the hat: the last name gets the second one for itself, and what has no room is left out.
+            Label.Classes.Set("longest", true);
+            if (value.LastIndexOf(' ') is > 0 and var last) Label.Text = value.Remove(last, 1).Insert(last, "\n");
         }
     }
 

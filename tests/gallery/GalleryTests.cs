@@ -41,14 +41,15 @@ public sealed class GalleryTests
         Assert.True(faults.IsEmpty, string.Join('\n', faults.Order()));
     }
 
-    /// Names in the world are kept apart by this size.
+    /// Names in the world are kept apart by this size, and none reaches beyond it.
     [Fact]
     public void NameplatesAreExactlyOfOneSize()
     {
-        using var stage = Open("explore-crew");
-        var plates = All(TreeOf(stage).Root).Where(label => label.Displayed && label.Classes.Has("player-nameplate")).ToList();
-        Assert.Equal(4, plates.Count);
+        using var stage = Open("boarding");
+        var plates = All(TreeOf(stage).Root).OfType<Label>().Where(label => label.Displayed && label.Classes.Has("player-nameplate")).ToList();
+        Assert.Equal(6, plates.Count);
         Assert.All(plates, plate => Assert.Equal((88, 22), (plate.WorldRect.Width, plate.WorldRect.Height)));
+        Assert.All(plates, plate => Assert.InRange(plate.Measure(88).Y, 1, 22));
 
         static IEnumerable<Element> All(Element element) => element.Children.SelectMany(All).Prepend(element);
     }

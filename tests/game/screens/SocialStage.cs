@@ -11,7 +11,7 @@ namespace Pelmora.Game;
 /// A person's program in a social match whose news the test makes up. They come over the network, as in play.
 sealed class SocialStage : Hands, IStage
 {
-    static readonly string[] names = ["Ada", "Mori", "Ines", "Halvard", "Серафима Звёздочкина", "Maximiliana Hohenzollern"];
+    static readonly string[] names = ["Ada", "Mori", "Ines", "Halvard", "Мария-Магдалина Шшшшшшшш", "Maximiliana Hohenzollern"];
 
     readonly Station station = new(MatchSession.Social, 6, start: false);
     readonly List<Side> others = [];
