@@ -81,6 +81,7 @@ partial class IncidentClientUI
         ListRecords(evidence);
         var reference = PelmoraUI.Field("Engineer evidence", engineeringReference, text => engineeringReference = text, LongestReference, content);
         if (claim is not null) PelmoraUI.Button("Take it from the message", () => reference.Value = claim.evidence_id, "", content);
+        PelmoraUI.Text("If a FlowAdjustment fits, somebody changed the flow by hand: ManualInterference. If a ControllerCheck fits, nobody did: MechanicalFailure.", "muted", content);
         var conclusion = new DropDown("Conclusion", [.. Enum.GetNames<ProposedOrigin>().Skip(1)], proposed.ToString());
         conclusion.Changed += name => proposed = Enum.Parse<ProposedOrigin>(name);
         content.Add(conclusion);
