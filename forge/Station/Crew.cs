@@ -2,7 +2,7 @@ using SkiaSharp;
 
 namespace Pelmora.Forge.Station;
 
-/// The crew, standing, walking and falling; how each looks undyed, and its cloth alone, ready to be dyed.
+/// The crew, standing, walking and falling; how each looks undyed, and its cloth and its hat alone, ready to be dyed.
 sealed class Crew : Product
 {
     public const int Breaths = 2, Steps = 10, Falls = 3;

@@ -13,7 +13,7 @@ static class Hat
         var level = Level(p, back, askew);
         var planet = Max(Egg(new(p.X, p.Y, level - .006f), new(.176f, .176f, .162f)) * .85f, -level);
         var ring = Max(Abs(level - .006f) - .009f, Flat(p) - .250f) * .9f;
-        return new Touch(planet, Stuff.Wool) | new Touch(ring, Stuff.Brass);
+        return new Touch(planet, Stuff.Crown) | new Touch(ring, Stuff.Brass);
     }
 
     public static float Level(Vector3 p, float back, float askew) => p.Z + p.Y * back - p.X * askew;

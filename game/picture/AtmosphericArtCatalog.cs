@@ -12,12 +12,12 @@ public sealed class AtmosphericArtCatalog(App app)
     Material? palette;
     Sprite[]? falls, marks;
     SpriteSheet? portraits;
-    Texture? portraitCloth;
+    Texture? portraitCloth, portraitHat;
 
     /// How every participant moves.
     public SpriteFrames characterController => CharacterPictures.Frames(app);
 
-    /// Dyes the cloth of participants and bodies in the "_SkinColor" of their renderer.
+    /// Dyes the cloth of participants and bodies in the "_SkinColor" of their renderer, and their hats in its "_HatColor".
     public Material paletteMaterial => palette ??= Palette();
 
     /// A body that falls: two drawings on the way, and the lying one.
@@ -30,11 +30,13 @@ public sealed class AtmosphericArtCatalog(App app)
 
     public static void Register(App app) => app.Resources.Register(Path, () => new AtmosphericArtCatalog(app));
 
-    /// A figure for the interface, as painted, and the same one of the cloth alone, to be laid over it in the colour of the dye.
-    public (Sprite Painted, Sprite Cloth) Portrait(string pose)
+    /// A figure for the interface, as painted, and the same one of the cloth and of the hat alone, to be laid over it in the colours of their dyes.
+    public (Sprite Painted, Sprite Cloth, Sprite Hat) Portrait(string pose)
     {
         var painted = (portraits ??= new(app.Resources, "Art/Portraits"))[pose];
-        return (painted, new(portraitCloth ??= Picture("Art/PortraitsCloth"), painted.Rect, painted.Pivot, painted.PixelsPerUnit));
+        return (painted, Alone(portraitCloth ??= Picture("Art/PortraitsCloth")), Alone(portraitHat ??= Picture("Art/PortraitsHat")));
+
+        Sprite Alone(Texture part) => new(part, painted.Rect, painted.Pivot, painted.PixelsPerUnit);
     }
 
     Sprite[] Drawn(string path, string name, int count)
@@ -46,10 +48,16 @@ public sealed class AtmosphericArtCatalog(App app)
     Material Palette()
     {
         var made = app.Resources.Need<Material>("Art/Crew");
-        var cloth = Picture("Art/CrewCloth");
-        app.Graphics.Expect(cloth);
-        made.Values.Set("_Cloth", cloth);
+        Dye("_Cloth", "Art/CrewCloth");
+        Dye("_Hat", "Art/CrewHat");
         return made;
+
+        void Dye(string name, string path)
+        {
+            var picture = Picture(path);
+            app.Graphics.Expect(picture);
+            made.Values.Set(name, picture);
+        }
     }
 
     Texture Picture(string path)

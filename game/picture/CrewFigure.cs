@@ -38,6 +38,7 @@ sealed class CrewFigure
         Mark.Sprite = art.identityMarks[Math.Clamp(cosmeticIndex, 0, art.identityMarks.Length - 1)];
         drawing.ReadValues(values);
         values.Set("_SkinColor", SocialAvatarArt.Fabric(cosmeticIndex));
+        values.Set("_HatColor", SocialAvatarArt.Hat(cosmeticIndex));
         drawing.SetValues(values);
     }
 

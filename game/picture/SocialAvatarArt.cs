@@ -21,7 +21,7 @@ public sealed class SocialAvatarArt : Component
         public string Match = "";
     }
 
-    static readonly Color[] fabrics = [.. CrewDress.All.Select(dress => Color.FromHex(dress.Cloth))];
+    static readonly Color[] fabrics = [.. CrewDress.All.Select(dress => Color.FromHex(dress.Cloth))], hats = [.. CrewDress.All.Select(dress => Color.FromHex(dress.Hat))];
 
     NetworkCharacter? character;
     SceneObject? visual;
@@ -41,6 +41,7 @@ public sealed class SocialAvatarArt : Component
     static Dictionary<string, int> Worn => App.Current.State<Wardrobe>().Worn;
 
     public static Color Fabric(int index) => fabrics[Math.Clamp(index, 0, fabrics.Length - 1)];
+    public static Color Hat(int index) => hats[Math.Clamp(index, 0, hats.Length - 1)];
     public static bool TryCosmetic(string hobrin, out int index) => Worn.TryGetValue(hobrin, out index);
 
     /// Whoever comes back to a match still knows the others.

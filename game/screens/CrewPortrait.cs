@@ -35,7 +35,7 @@ static class CrewPortrait
     static void Draw(Painter painter, int? dress, bool lies, float height, Color? rim)
     {
         if (AtmosphericArtCatalog.Load() is not { } art) return;
-        var (painted, cloth) = art.Portrait(lies ? "Lying" : "Standing");
+        var (painted, cloth, hat) = art.Portrait(lies ? "Lying" : "Standing");
         var scale = height / painted.Rect.Height * (lies ? Smaller : 1);
         var size = new Vector2(painted.Rect.Width, painted.Rect.Height) * scale;
         var area = new Rect((Slot * height - size.X) / 2, height - size.Y, size.X, size.Y);
@@ -49,6 +49,7 @@ static class CrewPortrait
         painter.Image(painted, area, dress is not null ? Color.White : rim is null ? shadow : shadow.WithAlpha(1));
         if (dress is not { } index) return;
         painter.Image(cloth, area, SocialAvatarArt.Fabric(index));
+        painter.Image(hat, area, SocialAvatarArt.Hat(index));
 
         var (mark, (at, worn)) = (art.identityMarks[Math.Clamp(index, 0, art.identityMarks.Length - 1)], lies ? CrewFigure.Fallen : CrewFigure.Upright);
         var unit = painted.PixelsPerUnit * scale;
@@ -61,12 +62,14 @@ static class CrewPortrait
     public static void DrawBust(Painter painter, int? dress, float height, bool faint)
     {
         if (AtmosphericArtCatalog.Load() is not { } art) return;
-        var (painted, cloth) = art.Portrait("Standing");
+        var (painted, cloth, hat) = art.Portrait("Standing");
         var whole = painted.Rect;
         var upper = new Rect(whole.X + whole.Width * (1 - Brim) / 2, whole.Y + whole.Height * (1 - Shoulders), whole.Width * Brim, whole.Height * Shoulders);
         var area = new Rect(0, 0, upper.Width * height / upper.Height, height);
         var strength = faint ? 0.45f : 1;
         painter.Image(new(painted.Texture, upper, default), area, dress is null ? shadow : Color.White.WithAlpha(strength));
-        if (dress is { } index) painter.Image(new(cloth.Texture, upper, default), area, SocialAvatarArt.Fabric(index).WithAlpha(strength));
+        if (dress is not { } index) return;
+        painter.Image(new(cloth.Texture, upper, default), area, SocialAvatarArt.Fabric(index).WithAlpha(strength));
+        painter.Image(new(hat.Texture, upper, default), area, SocialAvatarArt.Hat(index).WithAlpha(strength));
     }
 }

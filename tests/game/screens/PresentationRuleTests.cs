@@ -9,7 +9,8 @@ public class PresentationRuleTests
     public void EverybodyInAMatchHasADressOfHisOwn()
     {
         Assert.True(CrewDress.All.Count == Rules.GameMode.Social.MostPlayers, "There are as many dresses in CrewDress.All as people can play: add one, or take one away.");
-        Assert.Equal((CrewDress.All.Count, CrewDress.All.Count), (CrewDress.All.Select(dress => dress.Cloth).Distinct().Count(), CrewDress.All.Select(dress => dress.Mark).Distinct().Count()));
+        foreach (var part in (Func<CrewDress, string>[])[dress => dress.Cloth, dress => dress.Hat, dress => dress.Mark])
+            Assert.Equal(CrewDress.All.Count, CrewDress.All.Select(part).Distinct().Count());
     }
 
     [Fact]
