@@ -313,6 +313,29 @@ public sealed class SocialScreenTests : IDisposable
         Assert.True(window.Shows("Expedition complete"));
     }
 
+    /// Beyond the sight, behind a wall and in the next room.
+    [Fact]
+    public void NobodyInTheDarkChangesThePicture()
+    {
+        using var window = new SocialStage(new(Drawn: true), guests: 3, SocialPhase.Exploration);
+        window.Player.App.Preferences.Set("Pelmora.ReducedMotion", 1);
+        window.Player.App.Graphics.Paused = false;
+        window.Place(0, 0, -1.5f);
+        window.Tell();
+        window.Wait(2);     // until the fog has opened
+        var empty = With((50, 0), (50, 0), (50, 0));
+        Assert.Equal(empty, With((-3, 1.5f), (5, 0.8f), (3.8f, -3)));
+        Assert.NotEqual(empty, With((50, 0), (50, 0), (1, -1.5f)));
+
+        byte[] With(params (float X, float Y)[] places)
+        {
+            for (var i = 0; i < places.Length; i++) window.Place(i + 1, places[i].X, places[i].Y);
+            window.Tell();
+            window.Wait(0.5);
+            return window.Picture().Pixels;
+        }
+    }
+
     void Begin(SocialPhase phase)
     {
         stage.State = new() { MatchId = Station.MatchId, Phase = phase, PhaseEndsAtUnixMs = stage.Now + 60_000, TaskThreshold = 8, BodyReportDistance = 2, KillDistance = 1, VisibilityRadius = 3.5f };
