@@ -31,7 +31,7 @@ public sealed partial class SocialClientUI : Component
     Element[] parts = [];
     Element? hud;
     Element toolbar = null!, taskTrack = null!, taskFill = null!, waiting = null!, actionSheet = null!, chatSheet = null!, meeting = null!, result = null!, death = null!, roleBand = null!;
-    Label title = null!, assignment = null!, progress = null!, countdown = null!, cooldown = null!, inactiveHeading = null!, inactiveReason = null!, inactiveBody = null!, boardingHint = null!, role = null!;
+    Label title = null!, assignment = null!, progress = null!, countdown = null!, cooldown = null!, inactiveHeading = null!, inactiveReason = null!, inactiveBody = null!, boardingHint = null!, role = null!, aim = null!;
     Button ready = null!, actionsButton = null!, messages = null!;
     CommunicationPanel chat = null!;
     SocialViewModel vm;
@@ -135,8 +135,9 @@ public sealed partial class SocialClientUI : Component
         PelmoraUI.Button("Rules", ShowRules, "quiet", toolbar);
 
         roleBand = PelmoraUI.Element("social-role-band", layer);
+        aim = PelmoraUI.Text("", "social-role-aim", roleBand);
         role = PelmoraUI.Text("", "social-role", layer);
-        roleBand.Picking = role.Picking = false;
+        roleBand.Picking = aim.Picking = role.Picking = false;
         PelmoraUI.Show(roleBand, false);
         PelmoraUI.Show(role, false);
 
@@ -203,8 +204,10 @@ public sealed partial class SocialClientUI : Component
     /// Whoever has just got a role reads it where the eyes are, below the own figure. Then the words go to their place in the corner.
     void ShowRole()
     {
+        var impostor = owner.Own.Alignment == SocialAlignment.Impostor;
         role.Text = vm.Assignment;
-        roleBand.Classes.Set("impostor", owner.Own.Alignment == SocialAlignment.Impostor);
+        aim.Text = impostor ? "Eliminate the crew, and let nobody see it." : "Do the station's tasks, or vote the Impostor out.";
+        roleBand.Classes.Set("impostor", impostor);
         (role.Style.TranslateX, role.Style.TranslateY) = (0, 0);
         role.Animate(RoleMs, share =>
         {
