@@ -260,7 +260,8 @@ public sealed partial class SocialClientUI : Component
             _ => "",
         };
         // Whose body is found at once reads only here what has happened to him.
-        onlooker.Text = $"{inactiveReason.Text}\n{inactiveBody.Text}".TrimStart();
+        var silence = vm.Phase == SocialPhase.VoteResolution ? "" : "\nOnly the living hear each other and vote.";
+        onlooker.Text = $"{inactiveReason.Text}\n{inactiveBody.Text}{silence}".TrimStart();
     }
 
     void ShowFrame()

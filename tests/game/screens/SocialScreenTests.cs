@@ -216,7 +216,7 @@ public sealed class SocialScreenTests : IDisposable
         Assert.True(stage.Shows("The Impostor eliminated you."));
         Begin(SocialPhase.Discussion);
         stage.Tell(seen);
-        Assert.True(stage.Shows("No messages yet.") && stage.Shows("The Impostor eliminated you.\nYour shift has ended. You can stay for the crew’s debrief."));
+        Assert.True(stage.Shows("No messages yet.") && stage.Shows("The Impostor eliminated you.\nYour shift has ended. You can stay for the crew’s debrief.\nOnly the living hear each other and vote."));
         Assert.False(stage.Shows("Send"));
         Begin(SocialPhase.Voting);
         Assert.True(stage.Shows("Choose your ballot"));
