@@ -11,7 +11,7 @@ public sealed partial class SocialClientUI
     readonly Dictionary<string, (Button Button, Label Mark)> ballotChoices = new(StringComparer.Ordinal);
     Element meetingHead = null!, meetingMain = null!, ballot = null!, candidateGrid = null!, ballotFooter = null!;
     ScrollView rosterScroll = null!;
-    Label meetingTitle = null!, meetingTime = null!, voteStatus = null!, onlooker = null!;
+    Label meetingTitle = null!, meetingTime = null!, voteStatus = null!, occasion = null!, onlooker = null!;
     Button meetingMessages = null!, skip = null!, confirm = null!;
     bool meetingChat, renderedCanVote;
 
@@ -44,6 +44,7 @@ public sealed partial class SocialClientUI
         var columns = PelmoraUI.Element("meeting-columns", meeting);
         columns.Add(rosterScroll = new("meeting-roster"));
         meetingMain = PelmoraUI.Element("meeting-main", columns);
+        occasion = PelmoraUI.Text("", "muted onlooker", meetingMain);
         onlooker = PelmoraUI.Text("", "muted onlooker", meetingMain);
         ballot = PelmoraUI.Element("grow", meetingMain);
         var candidates = new ScrollView("grow");
@@ -76,6 +77,7 @@ public sealed partial class SocialClientUI
         if (seen != renderedMeeting || canVote != renderedCanVote)
         {
             (renderedMeeting, renderedCanVote, renderedSelection) = (seen, canVote, "?");
+            occasion.Text = Occasion(seen);
             candidateGrid.Classes.Set("four", voting && seen.Participants.Count == 4);
             candidateGrid.Refill(() =>
             {
@@ -93,6 +95,7 @@ public sealed partial class SocialClientUI
             }
         }
         PelmoraUI.Show(ballotFooter, voting && vm.Alive && (vm.Human || seen.OwnBallotSubmitted));
+        PelmoraUI.Show(occasion, vm is { Alive: true, Phase: SocialPhase.Discussion });
         PelmoraUI.Show(onlooker, !vm.Alive);
         var canPick = voting && canVote;
         skip.Enabled = canPick;
@@ -120,7 +123,7 @@ public sealed partial class SocialClientUI
             AddCrewMark(row, id);
             var lines = PelmoraUI.Element("grow", row);
             PelmoraUI.Text(name, "body", lines).Tooltip = name;
-            PelmoraUI.Text(participant.Life.ToString(), "muted", lines).Classes.Set("news", participant.Life == SocialLife.Dead && !knownDead.Contains(id));
+            PelmoraUI.Text(participant.Life.ToString(), "muted", lines).Classes.Set("news", IsNews(participant));
             if (!voting) continue;
 
             var button = PelmoraUI.Button("", () => selection = id, "candidate", candidateGrid);
@@ -149,6 +152,15 @@ public sealed partial class SocialClientUI
             PelmoraUI.Text(entry.Votes + (entry.Votes == 1 ? " vote" : " votes"), "tally-count", row);
         }
     }
+
+    /// Why everybody stands here all of a sudden.
+    string Occasion(SocialMeetingObservation seen)
+    {
+        var fallen = seen.Participants.Where(IsNews).Select(each => each.DisplayName).ToList();
+        return fallen.Count == 0 ? "The crew has been called together." : string.Join(" and ", fallen) + (fallen.Count == 1 ? " is dead." : " are dead.");
+    }
+
+    bool IsNews(SocialMeetingParticipant participant) => participant.Life == SocialLife.Dead && !knownDead.Contains(participant.HobrinId);
 
     string Outcome(SocialMeetingObservation seen) => seen.Resolution == "ejected" ? Name(seen.EjectedHobrinId) + " was ejected." : "No one was ejected.";
 

@@ -274,6 +274,22 @@ public sealed class SocialScreenTests : IDisposable
         Assert.True(stage.Find<Button>("Return to rooms")!.EnabledInTree);
     }
 
+    [Fact]
+    public void AMeetingSaysWhyItIsHeld()
+    {
+        Begin(SocialPhase.Exploration);
+        stage.Own.Life = SocialLife.Alive;
+        foreach (var (fallen, words) in ((int, string)[])[(1, "The crew has been called together."), (2, "Mori is dead."), (2, "The crew has been called together."), (4, "Ines and Halvard are dead.")])
+        {
+            var seen = new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = Guid.NewGuid().ToString("N") };
+            for (var i = 0; i < 4; i++) seen.Participants.Add(new SocialMeetingParticipant { HobrinId = stage.Id(i), DisplayName = SocialStage.Name(i), Life = i > 0 && i < fallen ? SocialLife.Dead : SocialLife.Alive });
+            stage.State.Phase = SocialPhase.Discussion;
+            stage.Tell(seen);
+            Assert.True(stage.Shows(words), words);
+            Begin(SocialPhase.Exploration);
+        }
+    }
+
     /// Wherever the chat is, T leads to its text.
     [Fact]
     public void InAMeetingWordsComeAtOnce()
