@@ -10,7 +10,7 @@ sealed class Crew : Product
     /// As the game scales it: 0.45 of it on a chest, 0.28 on a body.
     const float MarkSize = .28f;
 
-    public override IEnumerable<string> Inputs => ["game/picture/CrewDress.cs"];
+    public override IEnumerable<string> Inputs => ["game/picture/people/CrewDress.cs"];
 
     public override void Make(Output output)
     {
