@@ -56,7 +56,7 @@ public sealed partial class QuarnVillage
         Altars.RaiseStones();
 
         // In this order: each finds what the ones before it have put into the village.
-        ItemInks = new(this);
+        ItemInks = new(Figures, map.pixelsPerUnit);
         Items = new(this);
         Effects = new(this);
         if (!PlainView) Satchels.PrepareSatchel();

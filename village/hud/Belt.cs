@@ -8,7 +8,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
     const int Pitch = 42, Pocket = 38, Width = 206, DragFrom = 4, FingerDragFrom = 7;
     const double LongPress = 0.34;
 
-    readonly ConditionRows conditions = new(village, kit);
+    readonly ConditionRows conditions = new(village.Clock, village.Cast, village.Satchels, kit);
     readonly KeptText<int> inspected = new();
     readonly KeptText<(string Monster, int Runes)> seal = new();
     Resident? hudTraveller;

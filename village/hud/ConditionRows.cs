@@ -1,7 +1,7 @@
 namespace Pelmora.Village;
 
 /// What lasts for a while, in a column beside the belt: strength, fetters, trails, blood.
-public sealed class ConditionRows(QuarnVillage village, HudKit kit)
+public sealed class ConditionRows(VillageClock clock, VillageCast cast, Satchels satchels, HudKit kit)
 {
     const int RowHeight = 27, InRow = 4;
 
@@ -15,28 +15,28 @@ public sealed class ConditionRows(QuarnVillage village, HudKit kit)
     public void DrawConditions(VillageHud hud, Rect belt)
     {
         count = 0;
-        if (!village.Satchels.satchelReady) return;
-        var me = village.Cast.Acting.localResident;
-        var owner = village.Satchels.Owner(me);
+        if (!satchels.satchelReady) return;
+        var me = cast.Acting.localResident;
+        var owner = satchels.Owner(me);
         Row(hud, belt, owner.fedEnd, ItemUse.BreadSeconds, QuarnItem.Bread, "Сытный шаг");
         Row(hud, belt, owner.dazzledUntil, ItemUse.SunSlowSeconds, QuarnItem.SunPowder, "Слепит солнечный прах");
         Row(hud, belt, owner.snareEnd, owner.snareLength, owner.restraint, owner.restraint == QuarnItem.Crossbow ? "Оглушение" : "В силке");
-        foreach (var person in village.Cast.residents)
+        foreach (var person in cast.residents)
         {
-            var other = village.Satchels.Owner(person);
+            var other = satchels.Owner(person);
             if (person == me) Row(hud, belt, other.markEnd, other.markLength, other.markKind, "Ваш след виден");
             else if (other.markedBy == me) Row(hud, belt, other.markEnd, other.markLength, other.markKind, null, person);
         }
         if (!owner.wounded) return;
-        var day = village.Clock.dayLengthSeconds;
-        var untilDawn = 0.25 - village.Clock.timeOfDay;
+        var day = clock.dayLengthSeconds;
+        var untilDawn = 0.25 - clock.timeOfDay;
         untilDawn -= Math.Floor(untilDawn);
-        Row(hud, belt, village.Clock.Now + untilDawn * day, day, QuarnItem.Bandage, owner.patrolBleeding ? "Кровотечение" : "До рассвета");
+        Row(hud, belt, clock.Now + untilDawn * day, day, QuarnItem.Bandage, owner.patrolBleeding ? "Кровотечение" : "До рассвета");
     }
 
     void Row(VillageHud hud, Rect belt, double end, double length, QuarnItem icon, string? label, Resident? whose = null)
     {
-        var left = end - village.Clock.Now;
+        var left = end - clock.Now;
         if (left <= 0) return;
         var plate = kit.MobileTouchActive ? new Rect(belt.X + count % InRow * 52, belt.Y - 28 - count / InRow * RowHeight, 48, 24)
             : new Rect(belt.EndX + 12, belt.Y + 5 - RowHeight * count, 48, 24);

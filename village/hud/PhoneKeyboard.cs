@@ -3,11 +3,11 @@ using Pelmora.Engine.Input;
 namespace Pelmora.Village;
 
 /// The keyboard on a handheld's screen, as the village uses it: for a line at the fire or a field of the room menu.
-public sealed class PhoneKeyboard(QuarnVillage village)
+public sealed class PhoneKeyboard(HudKit kit, Devices input)
 {
     bool phoneCouncil;
 
-    ScreenKeyboard? Keys => village.Hud.Kit.MobileTouchActive ? village.App.Input.ScreenKeyboard : null;
+    ScreenKeyboard? Keys => kit.MobileTouchActive ? input.ScreenKeyboard : null;
 
     public bool Opened => Keys is { State: not WritingState.Closed };
     public bool ForCouncil => phoneCouncil && Opened;

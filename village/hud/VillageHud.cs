@@ -31,7 +31,7 @@ public sealed class VillageHud
         actions = new(village, Kit, texts);
         book = new(village, Kit, texts);
         lens = new(village);
-        Writing = new(village);
+        Writing = new(Kit, village.App.Input);
         Council = new(village, Kit);
         Market = new(village, Kit);
         Bench = new(village, Kit);

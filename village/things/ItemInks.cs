@@ -7,9 +7,9 @@ public sealed class ItemInks
     readonly VillageFigures figures;
     readonly int pixelsPerUnit;
 
-    public ItemInks(QuarnVillage village)
+    public ItemInks(VillageFigures figures, int pixelsPerUnit)
     {
-        (figures, pixelsPerUnit) = (village.Figures, village.Ground.map.pixelsPerUnit);
+        (this.figures, this.pixelsPerUnit) = (figures, pixelsPerUnit);
         waxSeal = Shining("Латунная скоба", "....s....", "...sws...", "..sw.ws..", ".sw...ws.", "sw.....ws", ".sw...ws.", "..sw.ws..", "...sws...", "....s....");
         bootPrint = Shining("След сапога", ".tt.", "tllt", "tltt", ".tt.", "....", ".tt.", ".lt.");
         bootHeel = Shining("Пятка", "....", "....", "....", "....", "....", ".tt.", ".lt.");
