@@ -18,7 +18,7 @@ public sealed class LobbyApiClient(LobbyClientSettings settings)
         Request("GET", PathOf(code), null, success, failure);
 
     public IEnumerator<IWait> Create(string displayName, Action<LobbyInfo> success, Action<string> failure,
-        string gameMode = MatchSession.Sandbox, Action<string>? failureCode = null) =>
+        string gameMode = Rules.GameMode.SandboxName, Action<string>? failureCode = null) =>
         Request("POST", Lobbies, Json.Write(new CreateLobbyBody
         {
             displayName = displayName,

@@ -4,7 +4,7 @@ namespace Pelmora.Match;
 
 public sealed class CreateLobbyBody
 {
-    public string displayName = "", gameVersion = "", protocolVersion = "", gameMode = MatchSession.Sandbox;
+    public string displayName = "", gameVersion = "", protocolVersion = "", gameMode = Rules.GameMode.SandboxName;
     public int maxPlayers = 8;
 }
 
