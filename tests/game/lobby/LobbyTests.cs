@@ -187,6 +187,18 @@ public class LobbyTests
         Assert.True(view.Busy);
     }
 
+    [Fact]
+    public void ExplainsTheMatchToWhoeverPlaysItHimself()
+    {
+        using var station = new Station(MatchSession.Social, 6);
+        var player = station.Join(station.Unseen("--control-mode", "hobrin"), "Ada");
+        station.Tick(2);
+        Assert.False(player.App.Do(() => PelmoraUI.InputCaptured));
+        player.App.Do(() => player.App.Scenes.First<HobrinControlController>()!.SetMode(HobrinControlMode.Human));
+        station.Tick(2);
+        Assert.True(player.App.Do(() => PelmoraUI.InputCaptured));
+    }
+
     [Theory]
     [InlineData("ftp://127.0.0.1")]
     [InlineData("http://user:word@127.0.0.1")]
