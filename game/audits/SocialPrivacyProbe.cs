@@ -127,6 +127,6 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
     {
         if (Owner is null || !float.IsFinite(at.X + at.Y) || Owner.SceneObject.Get<CapsuleCollider>() is not { } capsule) return false;
         var (eye, radius) = (capsule.Bounds.Center, Owner.World.VisibilityRadius);
-        return radius > 0 && float.IsFinite(radius) && Sight.Sees(eye, radius + SightMargin, at);
+        return radius > 0 && float.IsFinite(radius) && SocialVisibilitySystem.Sees(eye, radius + SightMargin, at);
     }
 }

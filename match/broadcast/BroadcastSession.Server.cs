@@ -54,7 +54,7 @@ partial class BroadcastSession
             if (!transports.TryGetValue(client, out var transport)) transports[client] = transport = new();
             if (!transport.Window.CanSend) continue;
             if (!projectors.TryGetValue(client, out var projector))
-                projectors[client] = projector = new(binding.Scope, static (ax, ay, bx, by) => Sight.LineOfSight(new(ax, ay), new(bx, by)), now, () => RealTime);
+                projectors[client] = projector = new(binding.Scope, static (ax, ay, bx, by) => SocialVisibilitySystem.LineOfSight(new(ax, ay), new(bx, by)), now, () => RealTime);
 
             var started = Stopwatch.GetTimestamp();
             var view = projector.Build(state, emergency, meeting, hobrins, bodies, summary, now);

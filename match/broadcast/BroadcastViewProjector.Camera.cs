@@ -13,7 +13,7 @@ partial class BroadcastViewProjector
         [RoomId.MainHall] = (0, -0.94f), [RoomId.Engineering] = (0, -6.54f), [RoomId.Security] = (6.44f, 3.77f), [RoomId.Storage] = (5.34f, -6.83f),
     };
 
-    BroadcastCamera camera = new() { AnchorId = RoomId.MainHall, Y = -0.94f, VisibilityRadius = Sight.UsualRadius, OrthographicSize = 3.4f, Aspect = 4 / 3f };
+    BroadcastCamera camera = new() { AnchorId = RoomId.MainHall, Y = -0.94f, VisibilityRadius = SocialVisibilitySystem.UsualRadius, OrthographicSize = 3.4f, Aspect = 4 / 3f };
     double cameraAt = -1;
     float previousTargetX, previousTargetY;
     bool hasTarget;

@@ -60,7 +60,7 @@ public sealed partial class BroadcastViewProjector
         Locate(hobrinInputs);
         (worldAt, worldObservedAt) = (clock, now);
         FollowCurrentTarget(clock);
-        camera.VisibilityRadius = float.IsFinite(state.VisibilityRadius) ? Math.Clamp(state.VisibilityRadius, 1, 8) : Sight.UsualRadius;
+        camera.VisibilityRadius = float.IsFinite(state.VisibilityRadius) ? Math.Clamp(state.VisibilityRadius, 1, 8) : SocialVisibilitySystem.UsualRadius;
 
         var view = new BroadcastView
         {

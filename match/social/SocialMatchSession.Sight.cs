@@ -21,5 +21,5 @@ partial class SocialMatchSession
     public bool LiveCanSee(string hobrin, float x, float y) => Sees(hobrin, new(x, y));
 
     bool Sees(string hobrin, Vector2 point) =>
-        endpoints.TryGetValue(hobrin, out var player) && player.IsThere && Sight.Sees(player.Center, configuration.VisibilityRadius, point);
+        endpoints.TryGetValue(hobrin, out var player) && player.IsThere && SocialVisibilitySystem.Sees(player.Center, configuration.VisibilityRadius, point);
 }

@@ -43,7 +43,7 @@ public sealed class SocialKillPresentation : Component
     {
         if (source is not { IsSpawned: true, Own.Life: SocialLife.Alive } || source.SceneObject.Get<NetworkCharacter>() is not { } character) return false;
         var radius = source.State.VisibilityRadius;
-        return radius > 0 && float.IsFinite(radius) && Sight.Sees(character.ShownMiddle, radius, point);
+        return radius > 0 && float.IsFinite(radius) && SocialVisibilitySystem.Sees(character.ShownMiddle, radius, point);
     }
 
     public static bool ResolveCosmetic(string hobrin, string bodyId, out int index)

@@ -21,7 +21,7 @@ public static class PresentationSight
     }
 
     /// Whether the fog leaves that point open; where there is none, it does.
-    public static bool Sees(Vector2 point) => !TryGet(out var eye, out var radius, out _, strict: false) || Sight.Sees(eye, radius, point);
+    public static bool Sees(Vector2 point) => !TryGet(out var eye, out var radius, out _, strict: false) || SocialVisibilitySystem.Sees(eye, radius, point);
 
     static MatchSession? Session
     {
@@ -39,7 +39,7 @@ public static class PresentationSight
         if (NetworkSocialMatch.LocalOwner is not { IsSpawned: true } own || !SocialVisibilitySystem.IsSocial(own.Object.Network) || strict && !own.HasOwnState) return false;
         if (own.SceneObject.Get<NetworkCharacter>() is not { } character) return false;
         eye = character.ShownMiddle;
-        radius = own.World.VisibilityRadius > 0 ? own.World.VisibilityRadius : Sight.UsualRadius;
+        radius = own.World.VisibilityRadius > 0 ? own.World.VisibilityRadius : SocialVisibilitySystem.UsualRadius;
         epoch = own.Object.Id + 1;
         return true;
     }

@@ -23,7 +23,7 @@ public sealed class SocialFogRenderer : Component
     bool initialized, opening;
     Vector2 previousEye;
     ulong previousEpoch;
-    float radius = Sight.UsualRadius, previousRadius;
+    float radius = SocialVisibilitySystem.UsualRadius, previousRadius;
     FogPerformanceCounters? performance;
     string performancePath = "";
     bool legacyTiming;
@@ -32,7 +32,7 @@ public sealed class SocialFogRenderer : Component
     public float FeatherPixels { get; set; } = 52;
 
     /// For a scene that wants another radius until the viewer's own is known.
-    public void Configure(float value) => radius = float.IsFinite(value) ? Math.Clamp(value, 1, 20) : Sight.UsualRadius;
+    public void Configure(float value) => radius = float.IsFinite(value) ? Math.Clamp(value, 1, 20) : SocialVisibilitySystem.UsualRadius;
 
     /// Proof for whoever vouches for a view: what is on the screen now was built for exactly this eye.
     public bool MatchesPresentedSight(Vector2 eye, ulong epoch) => view is { ActiveAndEnabled: true }
@@ -158,7 +158,7 @@ public sealed class SocialFogRenderer : Component
         opening = false;
         for (var i = 0; i <= Rays; i++)
         {
-            var allowed = sees ? Vector2.Distance(eye, Sight.SightEndpoint(eye, eye + radius * directions[i])) : 0;
+            var allowed = sees ? Vector2.Distance(eye, SocialVisibilitySystem.SightEndpoint(eye, eye + radius * directions[i])) : 0;
             var shown = TemporalFogRules.Step(allowed, distances[i], elapsed, reset);
             if (!observer && !legacyTiming) shown = FogRefreshRules.FinishOpening(allowed, shown);
             opening |= shown < allowed;

@@ -22,7 +22,7 @@ public sealed class StaticSurfaceArt : Component
     public void Configure(Vector2 frontStart, Vector2 frontEnd, Vector2 frontNormal) => (start, end, normal, volume) = (frontStart, frontEnd, frontNormal, false);
     public void ConfigureHousing(CircleCollider ownHousing) => (housing, volume) = (ownHousing, true);
 
-    public bool Clear(float x, float y) => Sight.LineOfSight(eye, new(x, y), volume ? housing : null);
+    public bool Clear(float x, float y) => SocialVisibilitySystem.LineOfSight(eye, new(x, y), volume ? housing : null);
 
     protected override void OnWake()
     {

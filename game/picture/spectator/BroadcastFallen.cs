@@ -31,7 +31,7 @@ sealed class BroadcastFallen
     public void Animate(double now, BroadcastCamera camera)
     {
         var (eye, at) = (new Vector2(camera.X, camera.Y), new Vector2(root.Position.X, root.Position.Y));
-        sprite.Enabled = Sight.Sees(eye, camera.VisibilityRadius, at);
+        sprite.Enabled = SocialVisibilitySystem.Sees(eye, camera.VisibilityRadius, at);
         figure.Fall(now - FoldAt);
     }
 

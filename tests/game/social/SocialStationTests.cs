@@ -54,7 +54,7 @@ public class SocialStationTests
     public void SightNeverEndsBehindTheEye()
     {
         using var app = Empty(SocialStation.Name);
-        Assert.Equal(new(1, 0), app.Do(() => Sight.SightEndpoint(new(1, 0), new(1.01f, 0))));
+        Assert.Equal(new(1, 0), app.Do(() => SocialVisibilitySystem.SightEndpoint(new(1, 0), new(1.01f, 0))));
     }
 
     static App Empty(string scene)

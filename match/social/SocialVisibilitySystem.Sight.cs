@@ -4,8 +4,8 @@ using Pelmora.Engine.Collision;
 
 namespace Pelmora.Match;
 
-/// What can be seen from where in a scene, whoever looks: only `SocialVisibilityOccluder` blocks it.
-public static class Sight
+// What can be seen from where in a scene, whoever looks: only `SocialVisibilityOccluder` blocks it.
+partial class SocialVisibilitySystem
 {
     /// How far one sees where no rules say it.
     public const float UsualRadius = 3.5f;
