@@ -24,7 +24,7 @@ static class LocalServices
 
     static void KeepLobby(App app)
     {
-        if (!string.IsNullOrEmpty(app.Arguments.Value("--api-url")) || app.Do(static () => PelmoraUI.ProofFolder) is not null) return;
+        if (!string.IsNullOrEmpty(app.Arguments.Value("--api-url")) || app.Do(UICompatibilityProbe.Argument) is not null) return;
         var lobby = app.State<LobbyClientSettings>();
         var usual = new Uri(lobby.apiBaseUrl);
         var there = new TaskCompletionSource();

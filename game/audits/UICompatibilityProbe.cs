@@ -31,9 +31,12 @@ public sealed class UICompatibilityProbe : Component
     readonly List<LogKind> errors = [];
     string directory = "";
 
+    /// The folder that the program was asked to leave its verdict in. While one is named, nothing else of the game shows itself.
+    public static string? Argument() => App.Current.Arguments.Value("--ui-compat-probe") is { Length: > 0 } folder ? folder : null;
+
     public static void Register(App app) => app.AfterFirstScene += () =>
     {
-        if (PelmoraUI.ProofFolder is { } folder)
+        if (Argument() is { } folder)
             app.Scenes.Lasting.Create("Offline UI Compatibility Probe").Add<UICompatibilityProbe>(probe => probe.directory = Path.GetFullPath(folder));
     };
 

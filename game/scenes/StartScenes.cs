@@ -40,7 +40,7 @@ public static class StartScenes
         manager.Add<LobbyMenuController>();
         manager.Add<MultiplayerProbe>();
 
-        if (PelmoraUI.ProofFolder is null) scene.Create("Control mode view").Add<ControlModeView>();
+        if (UICompatibilityProbe.Argument() is null) scene.Create("Control mode view").Add<ControlModeView>();
     }
 
     static void BuildMatchServer(Scene scene) => Manager(scene).Add<MatchServer>();

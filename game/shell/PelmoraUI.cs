@@ -36,9 +36,6 @@ public sealed partial class PelmoraUI : Component
     public static Element? HudLayer => Ensure()?.hud;
     public static Element? ScreenLayer => Ensure()?.screens;
 
-    /// The folder for the proof that this device draws the interface. While one is named, nothing else of the game shows itself.
-    public static string? ProofFolder => App.Current.Arguments.Value("--ui-compat-probe") is { Length: > 0 } folder ? folder : null;
-
     /// Tells a program of the shell: it appears once the first scene is there.
     public static void Register(App app)
     {
@@ -51,7 +48,7 @@ public sealed partial class PelmoraUI : Component
     {
         if (instance is { } shell) return shell;
         var app = App.Current;
-        if (app.Batch && !app.HasGraphics || ProofFolder is not null) return null;
+        if (app.Batch && !app.HasGraphics || UICompatibilityProbe.Argument() is not null) return null;
         return app.Scenes.Lasting.Create("HOBRIN Retained UI").Add<PelmoraUI>();
     }
 
