@@ -16,11 +16,8 @@ public sealed class PelmoraAudio : Component
     sealed class Shared { public PelmoraAudio? Instance; }
 
     readonly List<SoundSource> playing = [];
-    Clip?[] cues = [];
+    Clip?[]? cues;
     double hoverAt = double.NegativeInfinity;
-
-    /// By the number of the cue.
-    public static Clip?[] Sounds(App app) => [.. Enum.GetNames<Cue>().Select(name => app.Resources.Load<Clip>("Art/Cues/" + name))];
 
     /// None where nobody listens.
     public static PelmoraAudio? Ensure()
@@ -39,7 +36,7 @@ public sealed class PelmoraAudio : Component
     protected override void OnWake()
     {
         App.State<Shared>().Instance = this;
-        cues = Sounds(App);
+        cues = AtmosphericArtCatalog.Load()?.cues;
         PelmoraUI.SettingsChanged += ApplySettings;
     }
 
@@ -56,7 +53,7 @@ public sealed class PelmoraAudio : Component
 
     SoundSource? Play(Cue cue, Vector3 position, bool spatial)
     {
-        if (cues[(int)cue] is not { } clip) return null;
+        if (cues?[(int)cue] is not { } clip) return null;
         if (cue == Cue.Hover)
         {
             if (App.Clock.RealTime - hoverAt < HoverSeconds) return null;

@@ -1,4 +1,5 @@
 using Pelmora.Engine;
+using Pelmora.Engine.Audio;
 using Pelmora.Engine.Drawing;
 
 namespace Pelmora.Game;
@@ -13,6 +14,7 @@ public sealed class AtmosphericArtCatalog(App app)
     Sprite[]? falls, marks;
     SpriteSheet? portraits;
     Texture? portraitCloth, portraitHat;
+    Clip?[]? sounds;
 
     /// How every participant moves.
     public SpriteFrames characterController => CharacterPictures.Frames(app);
@@ -25,6 +27,9 @@ public sealed class AtmosphericArtCatalog(App app)
 
     /// The mark on the chest, by cosmetic index.
     public Sprite[] identityMarks => marks ??= Drawn("Art/Marks", "Mark", CrewDress.All.Count);
+
+    /// The short sounds, by the number of their cue.
+    public Clip?[] cues => sounds ??= [.. Enum.GetNames<PelmoraAudio.Cue>().Select(name => app.Resources.Load<Clip>("Art/Cues/" + name))];
 
     public static AtmosphericArtCatalog? Load() => App.Current.Resources.Load<AtmosphericArtCatalog>(Path);
 

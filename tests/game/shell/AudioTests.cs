@@ -46,7 +46,7 @@ public sealed class AudioTests
     public void EveryCueHasItsSound()
     {
         using var screen = new Screen();
-        var cues = PelmoraAudio.Sounds(screen.App);
+        var cues = screen.App.Do(AtmosphericArtCatalog.Load)!.cues;
         Assert.Equal(Enum.GetValues<PelmoraAudio.Cue>().Length, cues.Length);
         Assert.All(cues, clip => Assert.InRange(clip!.Length, 0.05f, 1.5f));
         screen.App.Do(() => Assert.Null(PelmoraAudio.Ensure()));
