@@ -19,7 +19,7 @@ public static class PlayerTemplate
         root.Add<CapsuleCollider>(capsule => (capsule.Size, capsule.Offset) = (HobrinCharacter.CapsuleSize, HobrinCharacter.CapsuleOffset));
         root.Add<HobrinCharacter>();
         root.Add<CharacterMotor2D>();
-        root.Add<PlayerInputSource>(input => (input.Enabled, input.KeysTaken) = (false, static () => PelmoraUI.InputCaptured));
+        root.Add<PlayerInputSource>(input => (input.Enabled, input.InterfaceCaptured) = (false, static () => PelmoraUI.InputCaptured));
         root.Add<NetworkRoomMembership>();
         root.Add<SocialVisibilityMember>();
         root.Add<NetworkSocialMatch>();

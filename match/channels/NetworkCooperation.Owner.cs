@@ -60,7 +60,7 @@ partial class NetworkCooperation
         (Peers, TaskState, Progress) = (new(), new(), new());
     }
 
-    void OnPermitted(ulong sender, ref NetReader arguments)
+    void ReceivePermittedRpc(ulong sender, ref NetReader arguments)
     {
         if (!Owned || !arguments.Byte(out var kind) || !arguments.MaybeBytes(out var bytes, LongestDelivery) || bytes is null) return;
         if (deliveries.Read(kind, bytes) is { } message && MessageKinds.MatchOf(message) == Match?.MatchId) Take(message);

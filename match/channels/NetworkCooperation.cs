@@ -24,10 +24,10 @@ public sealed partial class NetworkCooperation : PlayerChannel<NetworkCooperatio
 
     protected override void OnWake()
     {
-        request = ToServer(Delivery.Reliable, OnRequest);
-        acknowledge = ToServer(Delivery.Reliable, OnAcknowledge);
-        controlUnavailable = ToServer(Delivery.Reliable, OnControlUnavailable);
-        receivePermitted = ToOwner(Delivery.Reliable, OnPermitted);
+        request = ToServer(Delivery.Reliable, RequestRpc);
+        acknowledge = ToServer(Delivery.Reliable, AcknowledgeRpc);
+        controlUnavailable = ToServer(Delivery.Reliable, ControlUnavailableRpc);
+        receivePermitted = ToOwner(Delivery.Reliable, ReceivePermittedRpc);
     }
 
     protected override void OnSpawned()
@@ -63,7 +63,7 @@ public sealed partial class NetworkCooperation : PlayerChannel<NetworkCooperatio
     ICommunicationSession? Session => session ??= App.Scenes.First<ICommunicationSession>();
 
     /// Here the sender pays before anything of the command is looked at.
-    void OnRequest(ulong sender, ref NetReader arguments)
+    void RequestRpc(ulong sender, ref NetReader arguments)
     {
         if (!Approves(sender) || !TakeCommand()) return;
         if (!arguments.Byte(out var kind) || !arguments.MaybeBytes(out var bytes, LongestCommand) || bytes is null || !commands.Has(kind)) return;
@@ -78,14 +78,14 @@ public sealed partial class NetworkCooperation : PlayerChannel<NetworkCooperatio
         LastAction = "invalid_payload";
     }
 
-    void OnAcknowledge(ulong sender, ref NetReader arguments)
+    void AcknowledgeRpc(ulong sender, ref NetReader arguments)
     {
         if (!Approves(sender) || !arguments.MaybeText(out var message) || !arguments.MaybeText(out var match)) return;
         if (message is not { Length: <= LongestId } || match is not { Length: <= LongestId }) return;
         if (acknowledgements.Take(App.Clock.RealTime)) Session?.Acknowledge(Self, message, match);
     }
 
-    void OnControlUnavailable(ulong sender, ref NetReader arguments)
+    void ControlUnavailableRpc(ulong sender, ref NetReader arguments)
     {
         if (Approves(sender) && TakeNotice()) Session?.ControlUnavailable(Self);
     }

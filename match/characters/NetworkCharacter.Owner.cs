@@ -17,12 +17,12 @@ partial class NetworkCharacter
     double nextSend;
     uint sequence;
 
-    Vector2 snapshotPosition, snapshotVelocity;
-    FacingDirection snapshotFacing;
-    double snapshotAt = LongAgo;
-    uint snapshotSequence, acknowledgedInput;
+    Vector2 authoritativePosition, authoritativeVelocity;
+    FacingDirection authoritativeFacing;
+    double lastAuthoritativeSnapshotAt = LongAgo;
+    uint authoritativeSnapshotSequence, acknowledgedInput;
     float acknowledgedSeconds;
-    bool hasSnapshot, snapshotIsNew;
+    bool hasAuthoritativeSnapshot, snapshotIsNew;
 
     /// How far the drawn body still is from where the prediction has it.
     public float VisibleCorrection => prediction?.Correction ?? 0;
@@ -32,7 +32,7 @@ partial class NetworkCharacter
 
     void SpawnForOwner()
     {
-        if (capsule is not null) prediction = new(motor, capsule, snapshotPosition, App.Clock.FrameTime);
+        if (capsule is not null) prediction = new(motor, capsule, authoritativePosition, App.Clock.FrameTime);
         App.State<Listeners>().Spawned?.Invoke(this);
     }
 
@@ -46,28 +46,25 @@ partial class NetworkCharacter
             lastSentInput = input;
             nextSend = now + 1 / InputSendRate;
             prediction?.Record(++sequence, input, now);
-            SubmitMovementRpc(input, sequence);
+            submitMovement.Send(submitMovement.Begin().Vector2(input).Packed(sequence));
         }
         if (prediction is null) return;
         // The step of this frame first, then the server's news: else the character would stand still in every frame that brings some.
         prediction.Advance(input, now);
         if (!snapshotIsNew) return;
         snapshotIsNew = false;
-        prediction.Reconcile(snapshotSequence, acknowledgedInput, acknowledgedSeconds, snapshotPosition, snapshotVelocity, snapshotFacing, now);
+        prediction.Reconcile(authoritativeSnapshotSequence, acknowledgedInput, acknowledgedSeconds, authoritativePosition, authoritativeVelocity, authoritativeFacing, now);
     }
 
-    void SubmitMovementRpc(Vector2 input, uint inputSequence) =>
-        submitMovement.Send(submitMovement.Begin().Vector2(input).Packed(inputSequence));
-
-    void OnSnapshot(ulong sender, ref NetReader arguments)
+    void ReconcileOwnerRpc(ulong sender, ref NetReader arguments)
     {
         if (!arguments.Packed32(out var snapshot) || !arguments.Packed32(out var acknowledged) || !arguments.Float(out var applied)
             || !arguments.Vector2(out var position) || !arguments.Vector2(out var motion) || !arguments.Byte(out var direction)) return;
-        if (hasSnapshot && (int)(snapshot - snapshotSequence) <= 0) return;
-        hasSnapshot = snapshotIsNew = true;
-        snapshotSequence = snapshot;
-        snapshotAt = App.Clock.FrameTime;
+        if (hasAuthoritativeSnapshot && (int)(snapshot - authoritativeSnapshotSequence) <= 0) return;
+        hasAuthoritativeSnapshot = snapshotIsNew = true;
+        authoritativeSnapshotSequence = snapshot;
+        lastAuthoritativeSnapshotAt = App.Clock.FrameTime;
         (acknowledgedInput, acknowledgedSeconds) = (acknowledged, applied);
-        (snapshotPosition, snapshotVelocity, snapshotFacing) = (position, motion, ReadFacing(direction));
+        (authoritativePosition, authoritativeVelocity, authoritativeFacing) = (position, motion, ReadFacing(direction));
     }
 }

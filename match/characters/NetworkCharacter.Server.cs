@@ -51,7 +51,7 @@ partial class NetworkCharacter
     }
 
     /// What comes late, twice, too fast or damaged is dropped; its sequence is not noted, so the next one repairs it.
-    void OnMovement(ulong sender, ref NetReader arguments)
+    void SubmitMovementRpc(ulong sender, ref NetReader arguments)
     {
         if (!arguments.Vector2(out var input) || !arguments.Packed32(out var inputSequence) || remoteCommands is null) return;
         var now = App.Clock.FrameTime;
@@ -80,10 +80,7 @@ partial class NetworkCharacter
         var now = App.Clock.FrameTime;
         if (now < nextSnapshot) return;
         nextSnapshot = now + 1 / SnapshotRate;
-        ReconcileOwnerRpc(++publishedSnapshot);
-    }
-
-    void ReconcileOwnerRpc(uint snapshot) =>
-        reconcileOwner.Send(reconcileOwner.Begin().Packed(snapshot).Packed(appliedSequence).Float((float)appliedSeconds)
+        reconcileOwner.Send(reconcileOwner.Begin().Packed(++publishedSnapshot).Packed(appliedSequence).Float((float)appliedSeconds)
             .Vector2(motor.Position).Vector2(motor.Velocity).Byte((byte)motor.Facing));
+    }
 }

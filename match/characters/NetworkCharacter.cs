@@ -31,11 +31,11 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
     public string PlayerName => playerName.Value;
     public int CosmeticIndex => cosmeticIndex.Value;
 
-    public Vector2 AuthoritativePosition => IsServer ? motor.Position : snapshotPosition;
-    public Vector2 AuthoritativeVelocity => IsServer ? motor.Velocity : snapshotVelocity;
-    public FacingDirection AuthoritativeFacing => IsServer ? motor.Facing : snapshotFacing;
-    public bool HasAuthoritativeSnapshot => IsServer || hasSnapshot;
-    public double AuthoritativeSnapshotAge => IsServer ? 0 : App.Clock.FrameTime - snapshotAt;
+    public Vector2 AuthoritativePosition => IsServer ? motor.Position : authoritativePosition;
+    public Vector2 AuthoritativeVelocity => IsServer ? motor.Velocity : authoritativeVelocity;
+    public FacingDirection AuthoritativeFacing => IsServer ? motor.Facing : authoritativeFacing;
+    public bool HasAuthoritativeSnapshot => IsServer || hasAuthoritativeSnapshot;
+    public double AuthoritativeSnapshotAge => IsServer ? 0 : App.Clock.FrameTime - lastAuthoritativeSnapshotAt;
 
     /// Where it stands and what it bumps with.
     public CapsuleCollider? Feet => capsule;
@@ -79,8 +79,8 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
         hobrinId = Value("hobrinId", Formats.Text(64));
         playerName = Value("playerName", Formats.Text(128));
         cosmeticIndex = Value("cosmeticIndex", Formats.Byte);
-        submitMovement = ToServer(Delivery.Unreliable, OnMovement);
-        reconcileOwner = ToOwner(Delivery.Unreliable, OnSnapshot);
+        submitMovement = ToServer(Delivery.Unreliable, SubmitMovementRpc);
+        reconcileOwner = ToOwner(Delivery.Unreliable, ReconcileOwnerRpc);
 
         SeenMotion = this;
         hobrin = SceneObject.Get<HobrinCharacter>()!;
@@ -98,8 +98,8 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
         if (SceneObject.Get<Body>() is { } body) body.Kind = IsServer ? BodyKind.Dynamic : BodyKind.Kinematic;
         if (keyboard is not null) keyboard.Enabled = IsOwner;
         localCommands = keyboard;
-        (hasSnapshot, snapshotSequence, snapshotAt, snapshotVelocity) = (false, 0, LongAgo, default);
-        snapshotPosition = new(SceneObject.Position.X, SceneObject.Position.Y);
+        (hasAuthoritativeSnapshot, authoritativeSnapshotSequence, lastAuthoritativeSnapshotAt, authoritativeVelocity) = (false, 0, LongAgo, default);
+        authoritativePosition = new(SceneObject.Position.X, SceneObject.Position.Y);
 
         if (IsServer) SpawnOnServer();
         if (IsClient) SpawnOnClient();
@@ -112,7 +112,7 @@ public sealed partial class NetworkCharacter : NetComponent, ICharacterMotionSta
         if (keyboard is not null) keyboard.Enabled = false;
         hobrin.SetInputSource(null);
         prediction = null;
-        hasSnapshot = false;
+        hasAuthoritativeSnapshot = false;
     }
 
     protected override void OnUpdate()

@@ -73,7 +73,7 @@ public sealed class OwnerMovementPrediction
     }
 
     /// `applied` says for how many seconds the server has run the acknowledged input.
-    public void Reconcile(uint snapshot, uint acknowledged, double applied, Vector2 position, Vector2 velocity, FacingDirection facing, double now)
+    public void Reconcile(uint snapshot, uint acknowledged, double applied, Vector2 serverPosition, Vector2 serverVelocity, FacingDirection serverFacing, double now)
     {
         if (hasSnapshot && (int)(snapshot - lastSnapshot) <= 0) return;
         var silence = now - lastSnapshotAt;
@@ -82,7 +82,7 @@ public sealed class OwnerMovementPrediction
         lastSnapshotAt = lastAdvancedAt = now;
         var drawn = RenderedPosition;
         var predicted = Position;
-        (Position, Velocity, Facing) = (position, velocity, facing);
+        (Position, Velocity, Facing) = (serverPosition, serverVelocity, serverFacing);
         Replay(acknowledged, applied, now);
         if (Velocity.Length() is > 0 and var speed)
         {

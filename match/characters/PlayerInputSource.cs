@@ -12,11 +12,11 @@ public sealed class PlayerInputSource : Component, IMovementInputSource
     public bool TextEntryFocused { get; set; }
 
     /// Says whether something else takes the keys now: an interface, where there is one.
-    public Func<bool> KeysTaken { get; set; } = static () => false;
+    public Func<bool> InterfaceCaptured { get; set; } = static () => false;
 
     /// Not shortened: a diagonal of two keys is longer than 1.
     public Vector2 ReadMovement() =>
-        ActiveAndEnabled && App.Focused && !TextEntryFocused && !KeysTaken() ? move.Value : default;
+        ActiveAndEnabled && App.Focused && !TextEntryFocused && !InterfaceCaptured() ? move.Value : default;
 
     protected override void OnWake() => move = App.Input.Action("Player/Move");
     protected override void OnEnable() => move.Enabled = true;

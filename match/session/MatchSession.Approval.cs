@@ -22,7 +22,7 @@ partial class MatchSession
     readonly Dictionary<string, long> consumedTickets = new(StringComparer.Ordinal);
     readonly BroadcastObserverRules broadcastObservers = new();
 
-    ResumeAdmissionRegistry? registry;
+    ResumeAdmissionRegistry? resumeRegistry;
 
     public IReadOnlyCollection<BroadcastObserverRules.Binding> ObserverBindings => broadcastObservers.Active;
     public bool IsObserver(ulong client) => broadcastObservers.Contains(client);
@@ -45,7 +45,7 @@ partial class MatchSession
     }
 
     public int CosmeticIndexOf(ulong client) => spawnSlots.GetValueOrDefault(client) % Rules.GameMode.Social.MostPlayers;
-    public int CosmeticIndexForHobrin(string hobrin) => (registry?.Find(hobrin)?.Slot ?? 0) % Rules.GameMode.Social.MostPlayers;
+    public int CosmeticIndexForHobrin(string hobrin) => (resumeRegistry?.Find(hobrin)?.Slot ?? 0) % Rules.GameMode.Social.MostPlayers;
 
     public static Vector3 SpawnPosition(int slot)
     {
@@ -97,9 +97,9 @@ partial class MatchSession
     /// The lowest free one, or none after a refusal. A social match keeps the slots of those who dropped.
     int? FindSlot(JoinTicketClaims claims, ulong client, ApprovalResponse response)
     {
-        if (registry is not null)
+        if (resumeRegistry is not null)
         {
-            if (registry.TryAdmit(claims, client, App.MatchTime, out var binding, out var reason)) return binding!.Slot;
+            if (resumeRegistry.TryAdmit(claims, client, App.MatchTime, out var binding, out var reason)) return binding!.Slot;
             Refuse(client, response, reason, "This connection cannot be admitted. Retry resume or return to the lobby.");
             return null;
         }
@@ -146,7 +146,7 @@ partial class MatchSession
         }
         if (approvals.TryGetValue(client, out var claims) && retainedHobrins.TryGetValue(claims.hobrinId, out var player)
             && player is { Exists: true, IsSpawned: true }) player.SceneObject.Get<NetworkCharacter>()?.HaltForTransportLoss();
-        registry?.Disconnected(client, App.MatchTime, forfeited: false);
+        resumeRegistry?.Disconnected(client, App.MatchTime, forfeited: false);
         approvals.Remove(client);
         spawnSlots.Remove(client);
         Diagnostic("layer-disconnected", $"client={client} event={network.LastDisconnect} players={approvals.Count}");

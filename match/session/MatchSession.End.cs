@@ -46,5 +46,5 @@ partial class MatchSession
         return now - emptySince >= Math.Max(EverybodyLeftSeconds, graceMs / 1000.0 + AfterGraceSeconds);
     }
 
-    bool HoldsPlaces() => registry?.Bindings.Any(binding => binding.ActiveAt(App.MatchTime)) ?? false;
+    bool HoldsPlaces() => resumeRegistry?.Bindings.Any(binding => binding.ActiveAt(App.MatchTime)) ?? false;
 }

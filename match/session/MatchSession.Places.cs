@@ -21,13 +21,13 @@ partial class MatchSession
         {
             var now = App.MatchTime;
             foreach (var (hobrin, player) in retainedHobrins)
-                if (player is { Exists: true, IsSpawned: true } && registry?.Find(hobrin) is { Connected: false } binding && now < binding.GraceUntil
+                if (player is { Exists: true, IsSpawned: true } && resumeRegistry?.Find(hobrin) is { Connected: false } binding && now < binding.GraceUntil
                     && player.SceneObject.Get<NetworkCharacter>() is { } character) yield return character;
         }
     }
 
-    public void AcknowledgeResume(string hobrin, ulong generation, ulong client) => registry?.Acknowledge(hobrin, generation, client);
-    public void RevokeResume(string hobrin) => registry?.Revoke(hobrin);
+    public void AcknowledgeResume(string hobrin, ulong generation, ulong client) => resumeRegistry?.Acknowledge(hobrin, generation, client);
+    public void RevokeResume(string hobrin) => resumeRegistry?.Revoke(hobrin);
 
     /// A social player's character has spawned: from now on it stays when its owner's connection drops.
     public void BindSocialPlayer(ulong client, NetObject player)

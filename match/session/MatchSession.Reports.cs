@@ -50,7 +50,7 @@ partial class MatchSession
         var now = App.MatchTime;
         return new()
         {
-            currentPlayers = registry?.Bindings.Count(binding => binding.ActiveAt(now)) ?? approvals.Count,
+            currentPlayers = resumeRegistry?.Bindings.Count(binding => binding.ActiveAt(now)) ?? approvals.Count,
             serverState = approvals.Count > 0 ? "Running" : "Ready",
             connectedNonces = [.. network.ConnectedClientIds.Where(approvals.ContainsKey).Select(client => approvals[client].nonce)],
             connectedHobrinIds = [.. approvals.Values.Select(claims => claims.hobrinId).Where(Ids.Valid)],

@@ -140,7 +140,7 @@ partial class MatchSession
         var text = App.Environment.Read("HOBRIN_SOCIAL_CONFIG");
         if (!Json.TryRead<ResumeConfiguration>(string.IsNullOrEmpty(text) ? "{}" : text, out var configuration)) return false;
         graceMs = configuration.ReconnectGraceMs;
-        try { registry = new(maxPlayers, graceMs); }
+        try { resumeRegistry = new(maxPlayers, graceMs); }
         catch (ArgumentException) { return false; }
         return true;
     }

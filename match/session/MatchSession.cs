@@ -55,7 +55,7 @@ public sealed partial class MatchSession : Component
     {
         if (!network.IsServer) return;
         TellTime();
-        if (registry is not null) KeepSocialPlayers(registry);
+        if (resumeRegistry is not null) KeepSocialPlayers(resumeRegistry);
     }
 
     protected override void OnDestroy()

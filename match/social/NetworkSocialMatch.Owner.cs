@@ -94,7 +94,9 @@ partial class NetworkSocialMatch
         worldReceivedAt = LongAgo;
     }
 
-    void OnResumeCredential(ulong sender, ref NetReader arguments)
+    void ExplicitLeaveAckRpc(ulong sender, ref NetReader arguments) => ExplicitLeaveAcknowledged = true;
+
+    void ReceiveResumeCredentialRpc(ulong sender, ref NetReader arguments)
     {
         if (!arguments.MaybeText(out var credential) || !arguments.Int64(out var expiry) || !arguments.UInt64(out var generation)) return;
         // A server of the same protocol need not say how long it keeps places: then the credential alone counts.
@@ -102,7 +104,7 @@ partial class NetworkSocialMatch
     }
 
     /// Worlds overtake each other; an older one never replaces a newer one.
-    void OnWorld(ulong sender, ref NetReader arguments)
+    void ReceiveWorldRpc(ulong sender, ref NetReader arguments)
     {
         if (!arguments.MaybeBytes(out var bytes, LongestWorld) || Read((byte)Kind.World, bytes) is not SocialVisibleWorldObservation world) return;
         if (world.MatchId != Match?.MatchId || world.RecipientHobrinId != Self
@@ -111,7 +113,7 @@ partial class NetworkSocialMatch
         worldReceivedAt = App.Clock.RealTime;
     }
 
-    void OnPermitted(ulong sender, ref NetReader arguments)
+    void ReceivePermittedRpc(ulong sender, ref NetReader arguments)
     {
         if (!arguments.Byte(out var kind) || !arguments.MaybeBytes(out var bytes, LongestPayload)) return;
         if (Read(kind, bytes) is { } message && MessageKinds.MatchOf(message) == Match?.MatchId && Take(message)) PermittedEvent?.Invoke(message);

@@ -43,24 +43,24 @@ partial class NetworkSocialMatch
             receiveResumeCredential.Send(receiveResumeCredential.Begin().MaybeText(credential).Int64(expiresAtUnixMs).UInt64(generation).Int64(graceMs));
     }
 
-    void OnRequest(ulong sender, ref NetReader arguments)
+    void RequestRpc(ulong sender, ref NetReader arguments)
     {
         if (IsSocial && Receive(sender, ref arguments, commands) is { } command) SocialMatchSession.Current?.Request(Self, command);
     }
 
-    void OnControlUnavailable(ulong sender, ref NetReader arguments)
+    void ControlUnavailableRpc(ulong sender, ref NetReader arguments)
     {
         if (IsSocial && Approves(sender)) GiveUp();
     }
 
-    void OnExplicitLeave(ulong sender, ref NetReader arguments)
+    void ExplicitLeaveRpc(ulong sender, ref NetReader arguments)
     {
         if (!IsSocial || !Approves(sender)) return;
         GiveUp();
         explicitLeaveAck.Send();
     }
 
-    void OnResumeCredentialAck(ulong sender, ref NetReader arguments)
+    void ResumeCredentialAckRpc(ulong sender, ref NetReader arguments)
     {
         if (IsSocial && Approves(sender) && arguments.UInt64(out var generation)) Match!.AcknowledgeResume(Self, generation, OwnerClientId);
     }

@@ -34,14 +34,14 @@ public sealed partial class NetworkSocialMatch : PlayerChannel<NetworkSocialMatc
 
     protected override void OnWake()
     {
-        request = ToServer(Delivery.Reliable, OnRequest);
-        controlUnavailable = ToServer(Delivery.Reliable, OnControlUnavailable);
-        explicitLeave = ToServer(Delivery.Reliable, OnExplicitLeave);
-        resumeCredentialAck = ToServer(Delivery.Reliable, OnResumeCredentialAck);
-        receivePermitted = ToOwner(Delivery.Reliable, OnPermitted);
-        receiveWorld = ToOwner(Delivery.Unreliable, OnWorld);
-        receiveResumeCredential = ToOwner(Delivery.Reliable, OnResumeCredential);
-        explicitLeaveAck = ToOwner(Delivery.Reliable, (ulong _, ref NetReader _) => ExplicitLeaveAcknowledged = true);
+        request = ToServer(Delivery.Reliable, RequestRpc);
+        controlUnavailable = ToServer(Delivery.Reliable, ControlUnavailableRpc);
+        explicitLeave = ToServer(Delivery.Reliable, ExplicitLeaveRpc);
+        resumeCredentialAck = ToServer(Delivery.Reliable, ResumeCredentialAckRpc);
+        receivePermitted = ToOwner(Delivery.Reliable, ReceivePermittedRpc);
+        receiveWorld = ToOwner(Delivery.Unreliable, ReceiveWorldRpc);
+        receiveResumeCredential = ToOwner(Delivery.Reliable, ReceiveResumeCredentialRpc);
+        explicitLeaveAck = ToOwner(Delivery.Reliable, ExplicitLeaveAckRpc);
     }
 
     protected override void OnDespawned()

@@ -11,7 +11,7 @@ partial class SocialMatchSession
 
     BroadcastSession? Broadcast => network is { Exists: true } ? network.SceneObject.Get<BroadcastSession>() : null;
 
-    void ShowSpectators(MatchSession match)
+    void PublishBroadcastViews(MatchSession match)
     {
         if (refreshing || authority is not { } rules || Broadcast is not { } broadcast || !broadcast.BeginObserverTick() || rules.MatchId != match.MatchId) return;
         watched.Clear();

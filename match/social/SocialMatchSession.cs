@@ -74,7 +74,7 @@ public sealed partial class SocialMatchSession : Component, ISocialRules, ICommu
         if (Served is not { } match) return;
         var due = deliveryCadence.Take(App.Clock.RealTime);
         if (due.Authority) Refresh();
-        if (due.Observer) ShowSpectators(match);
+        if (due.Observer) PublishBroadcastViews(match);
     }
 
     void Refresh()

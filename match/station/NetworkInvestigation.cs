@@ -42,9 +42,9 @@ public sealed partial class NetworkInvestigation : PlayerChannel<NetworkInvestig
 
     protected override void OnWake()
     {
-        request = ToServer(Delivery.Reliable, OnRequest);
-        controlUnavailable = ToServer(Delivery.Reliable, OnControlUnavailable);
-        receivePermitted = ToOwner(Delivery.Reliable, OnPermitted);
+        request = ToServer(Delivery.Reliable, RequestRpc);
+        controlUnavailable = ToServer(Delivery.Reliable, ControlUnavailableRpc);
+        receivePermitted = ToOwner(Delivery.Reliable, ReceivePermittedRpc);
     }
 
     protected override void OnDespawned()
@@ -53,17 +53,17 @@ public sealed partial class NetworkInvestigation : PlayerChannel<NetworkInvestig
         Forget();
     }
 
-    void OnRequest(ulong sender, ref NetReader arguments)
+    void RequestRpc(ulong sender, ref NetReader arguments)
     {
         if (!IsSocial && Receive(sender, ref arguments, commands) is { } command) IncidentSession.Current?.Request(Self, command);
     }
 
-    void OnControlUnavailable(ulong sender, ref NetReader arguments)
+    void ControlUnavailableRpc(ulong sender, ref NetReader arguments)
     {
         if (!IsSocial && Approves(sender) && TakeNotice()) IncidentSession.Current?.ControlUnavailable(Self);
     }
 
-    void OnPermitted(ulong sender, ref NetReader arguments)
+    void ReceivePermittedRpc(ulong sender, ref NetReader arguments)
     {
         if (!Owned || !arguments.Byte(out var kind) || !arguments.MaybeBytes(out var bytes, LargestDelivery) || bytes is null) return;
         if (deliveries.Read(kind, bytes) is { } message && MessageKinds.MatchOf(message) == Match?.MatchId) Take(message);

@@ -30,9 +30,9 @@ public sealed class NetworkStationSignals : PlayerChannel<NetworkStationSignals>
     protected override void OnWake()
     {
         capsule = SceneObject.Get<CapsuleCollider>()!;
-        requestSignal = ToServer(Delivery.Reliable, OnRequest);
-        rejectSignal = ToOwner(Delivery.Reliable, OnReject);
-        receiveSignal = ToAll(Delivery.Reliable, OnReceive);
+        requestSignal = ToServer(Delivery.Reliable, RequestSignalRpc);
+        rejectSignal = ToOwner(Delivery.Reliable, RejectSignalRpc);
+        receiveSignal = ToAll(Delivery.Reliable, ReceiveSignalRpc);
     }
 
     protected override void OnSpawned()
@@ -47,7 +47,7 @@ public sealed class NetworkStationSignals : PlayerChannel<NetworkStationSignals>
         InteractionStatus = "";
     }
 
-    void OnRequest(ulong sender, ref NetReader arguments)
+    void RequestSignalRpc(ulong sender, ref NetReader arguments)
     {
         if (!IsServer || !IsSpawned || IsSocial || !arguments.Byte(out var kind)) return;
         var approved = Approves(sender) && Self.Length > 0;
@@ -70,7 +70,7 @@ public sealed class NetworkStationSignals : PlayerChannel<NetworkStationSignals>
             .Text(signal.Message).Int64(signal.ServerUnixMs).UInt64(signal.ServerRevision).Byte((byte)signal.Audience));
     }
 
-    void OnReject(ulong sender, ref NetReader arguments)
+    void RejectSignalRpc(ulong sender, ref NetReader arguments)
     {
         if (!Owned || !arguments.Byte(out var rejection)) return;
         InteractionStatus = (StationSignalRules.Rejection)rejection switch
@@ -81,7 +81,7 @@ public sealed class NetworkStationSignals : PlayerChannel<NetworkStationSignals>
         };
     }
 
-    void OnReceive(ulong sender, ref NetReader arguments)
+    void ReceiveSignalRpc(ulong sender, ref NetReader arguments)
     {
         if (!arguments.Text(out var id, IdSize) || !arguments.Byte(out var kind) || !arguments.Text(out var source, IdSize) || !arguments.Text(out var room, IdSize)
             || !arguments.Text(out var message, MessageSize) || !arguments.Int64(out var at) || !arguments.UInt64(out var revision) || !arguments.Byte(out var audience)) return;

@@ -6,9 +6,9 @@ public sealed partial class SocialMatchAuthority
     const int MaxIdentifier = 64, MaxHobrin = 128;
     const double FarthestCoordinate = 10_000, HighestSpeed = 1_000;
 
-    static bool IsIdentifier(string? text) => IsPlain(text, MaxIdentifier);
+    static bool Identifier(string? text) => IsPlain(text, MaxIdentifier);
 
-    static bool IsHobrin(string? text) => IsPlain(text, MaxHobrin);
+    static bool HobrinIdentifier(string? text) => IsPlain(text, MaxHobrin);
 
     static bool IsPlain(string? text, int most)
     {
@@ -29,10 +29,10 @@ public sealed partial class SocialMatchAuthority
 
     static string Cut(string text, int most) => text.Length <= most ? text : text[..most];
 
-    static bool IsCoordinate(double value) => Math.Abs(value) <= FarthestCoordinate;
+    static bool Coordinate(double value) => Math.Abs(value) <= FarthestCoordinate;
 
-    static bool IsFresh(Participant pose) =>
-        pose.PoseFresh && IsCoordinate(pose.X) && IsCoordinate(pose.Y)
+    static bool Fresh(Participant pose) =>
+        pose.PoseFresh && Coordinate(pose.X) && Coordinate(pose.Y)
         && Math.Abs(pose.VelocityX) <= HighestSpeed && Math.Abs(pose.VelocityY) <= HighestSpeed;
 
     static double Distance(Participant from, double x, double y)

@@ -17,9 +17,9 @@ public sealed partial class SocialMatchAuthority
         ForgetReplies();
         if (IsTerminal) return;
         foreach (var player in players)
-            if (player is { Connected: false, GraceEnds: > 0 } && now >= player.GraceEnds) Forfeit(player, "reconnect_expired");
+            if (player is { Connected: false, TransportLostUntil: > 0 } && now >= player.TransportLostUntil) Forfeit(player, "reconnect_expired");
         foreach (var player in players)
-            if (player.Work is { } work && !IsValid(work)) EndWork(work, false, "work_interrupted");
+            if (player.Work is { } work && !WorkValid(work)) EndWork(work, false, "work_interrupted");
         if (state.Phase == SocialPhase.WaitingForPlayers)
         {
             if (now - waitingSince >= config.WaitingTimeoutMs)

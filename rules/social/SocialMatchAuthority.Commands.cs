@@ -54,7 +54,7 @@ public sealed partial class SocialMatchAuthority
     string? FormFault(Player caller, IMessage command, Heading heading, SocialActionContext context) =>
         context.MatchId != MatchId ? "match_mismatch"
         : context.ConnectionGeneration != caller.Generation ? "connection_changed"
-        : !IsIdentifier(context.CorrelationId) ? "invalid_correlation"
+        : !Identifier(context.CorrelationId) ? "invalid_correlation"
         : command.CalculateSize() > MaxCommandBytes || !heading.InBounds ? "invalid_request"
         : null;
 
@@ -95,17 +95,17 @@ public sealed partial class SocialMatchAuthority
     static Heading HeadingOf(IMessage command) => command switch
     {
         SocialReadyCommand each => new(SocialAction.Ready, each.Context),
-        SocialKillCommand each => new(SocialAction.Kill, each.Context, IsHobrin(each.TargetHobrinId)),
-        SocialReportBodyCommand each => new(SocialAction.ReportBody, each.Context, IsIdentifier(each.BodyId)),
+        SocialKillCommand each => new(SocialAction.Kill, each.Context, HobrinIdentifier(each.TargetHobrinId)),
+        SocialReportBodyCommand each => new(SocialAction.ReportBody, each.Context, Identifier(each.BodyId)),
         SocialCallMeetingCommand each => new(SocialAction.CallMeeting, each.Context),
         SocialCastVoteCommand each => new(SocialAction.CastVote, each.Context,
-            IsIdentifier(each.MeetingId) && (each.Skip ? each.CandidateHobrinId.Length == 0 : IsHobrin(each.CandidateHobrinId))),
-        SocialWorkTaskCommand each => new(SocialAction.WorkTask, each.Context, IsIdentifier(each.TaskId)),
-        SocialSabotageCommand each => new(SocialAction.Sabotage, each.Context, IsIdentifier(each.TerminalEntityId)),
-        SocialRepairEmergencyCommand each => new(SocialAction.RepairEmergency, each.Context, IsIdentifier(each.EmergencyId)),
-        SocialCancelWorkCommand each => new(SocialAction.CancelWork, each.Context, IsIdentifier(each.WorkId)),
+            Identifier(each.MeetingId) && (each.Skip ? each.CandidateHobrinId.Length == 0 : HobrinIdentifier(each.CandidateHobrinId))),
+        SocialWorkTaskCommand each => new(SocialAction.WorkTask, each.Context, Identifier(each.TaskId)),
+        SocialSabotageCommand each => new(SocialAction.Sabotage, each.Context, Identifier(each.TerminalEntityId)),
+        SocialRepairEmergencyCommand each => new(SocialAction.RepairEmergency, each.Context, Identifier(each.EmergencyId)),
+        SocialCancelWorkCommand each => new(SocialAction.CancelWork, each.Context, Identifier(each.WorkId)),
         SocialTaskStepCommand each => new(SocialAction.TaskStep, each.Context,
-            IsIdentifier(each.WorkId) && each.StepRevision != 0 && each.Choice is >= SocialTaskChoice.Confirm and <= SocialTaskChoice.Falling),
+            Identifier(each.WorkId) && each.StepRevision != 0 && each.Choice is >= SocialTaskChoice.Confirm and <= SocialTaskChoice.Falling),
         _ => default,
     };
 

@@ -6,19 +6,19 @@ namespace Pelmora.Rules.Social;
 public sealed partial class SocialMatchAuthority
 {
     readonly SocialEmergencyStateObservation emergency;
-    long pausedRemaining;
+    long pausedEmergencyRemaining;
 
     public SocialEmergencyStateObservation Emergency()
     {
         var view = emergency.Clone();
-        view.RemainingMs = !view.Active ? 0 : view.PausedForMeeting ? pausedRemaining : Math.Max(0, view.EndsAtUnixMs - now);
+        view.RemainingMs = !view.Active ? 0 : view.PausedForMeeting ? pausedEmergencyRemaining : Math.Max(0, view.EndsAtUnixMs - now);
         return view;
     }
 
     Outcome Sabotage(Player caller, SocialSabotageCommand command)
     {
         if (state.Phase != SocialPhase.Exploration || !caller.IsImpostor || emergency.Active || now < caller.SabotageReady || caller.Work is not null
-            || FindTerminal(terminals, command.TerminalEntityId) is not { Kind: LifeSupportKind } terminal || !IsAt(caller, terminal))
+            || FindTerminal(terminals, command.TerminalEntityId) is not { Kind: LifeSupportKind } terminal || !At(caller, terminal))
             return Refused("sabotage_unavailable");
         caller.SabotageReady = now + config.SabotageCooldownMs;
         OwnChanged(caller);
@@ -40,7 +40,7 @@ public sealed partial class SocialMatchAuthority
     {
         if (state.Phase != SocialPhase.Exploration || !caller.IsCrew || emergency is not { Active: true, PausedForMeeting: false }
             || command.EmergencyId != emergency.EmergencyId || caller.Work is not null
-            || FindTerminal(terminals, emergency.TerminalEntityId) is not { } terminal || !IsAt(caller, terminal)) return Refused("repair_unavailable");
+            || FindTerminal(terminals, emergency.TerminalEntityId) is not { } terminal || !At(caller, terminal)) return Refused("repair_unavailable");
         var work = NewWork(caller, terminal, command.Context.CorrelationId);
         work.Repair = true;
         caller.Work = work;
@@ -59,7 +59,7 @@ public sealed partial class SocialMatchAuthority
     void PauseEmergency()
     {
         if (!emergency.Active) return;
-        pausedRemaining = Math.Max(0, emergency.EndsAtUnixMs - now);
+        pausedEmergencyRemaining = Math.Max(0, emergency.EndsAtUnixMs - now);
         emergency.PausedForMeeting = true;
         emergency.EndsAtUnixMs = 0;
         EmergencyChanged();
@@ -69,8 +69,8 @@ public sealed partial class SocialMatchAuthority
     {
         if (emergency is not { Active: true, PausedForMeeting: true }) return;
         emergency.PausedForMeeting = false;
-        emergency.EndsAtUnixMs = at + pausedRemaining;
-        pausedRemaining = 0;
+        emergency.EndsAtUnixMs = at + pausedEmergencyRemaining;
+        pausedEmergencyRemaining = 0;
         EmergencyChanged();
     }
 
@@ -79,7 +79,7 @@ public sealed partial class SocialMatchAuthority
         emergency.Active = false;
         emergency.PausedForMeeting = false;
         emergency.EndsAtUnixMs = 0;
-        pausedRemaining = 0;
+        pausedEmergencyRemaining = 0;
         EmergencyChanged();
     }
 

@@ -28,7 +28,7 @@ public sealed partial class SocialMatchAuthority
     Outcome CallMeeting(Player caller)
     {
         if (state.Phase != SocialPhase.Exploration || summary.Meetings >= config.MeetingLimit || caller.MeetingsUsed >= config.PlayerMeetingLimit
-            || now < caller.MeetingReady || !IsAt(caller, Array.Find(terminals, each => each.Kind == MeetingKind))) return Refused("meeting_unavailable");
+            || now < caller.MeetingReady || !At(caller, Array.Find(terminals, each => each.Kind == MeetingKind))) return Refused("meeting_unavailable");
         caller.MeetingsUsed++;
         caller.MeetingReady = now + config.EmergencyCooldownMs;
         OwnChanged(caller);
@@ -59,7 +59,7 @@ public sealed partial class SocialMatchAuthority
     Outcome CastVote(Player caller, SocialCastVoteCommand command)
     {
         if (state.Phase != SocialPhase.Voting || command.MeetingId != meeting.MeetingId || caller.Ballot is not null || !caller.Living
-            || !command.Skip && !IsTarget(Find(command.CandidateHobrinId))) return Refused("ballot_unavailable");
+            || !command.Skip && !TargetAlive(Find(command.CandidateHobrinId))) return Refused("ballot_unavailable");
         caller.Ballot = command.CandidateHobrinId;
         summary.Votes++;
         Record("vote", caller.Id, caller.Ballot, command.Skip ? "skip" : "cast");
@@ -78,7 +78,7 @@ public sealed partial class SocialMatchAuthority
         foreach (var (id, votes) in tallies)
         {
             meeting.Result.Add(new SocialVoteTally { CandidateHobrinId = id, Votes = votes });
-            if (votes < most || Find(id) is not { } candidate || !IsTarget(candidate)) continue;
+            if (votes < most || Find(id) is not { } candidate || !TargetAlive(candidate)) continue;
             ejected = votes > most ? candidate : null;
             most = votes;
         }

@@ -12,7 +12,7 @@ public sealed partial class SocialMatchAuthority
     {
         var candidates = players.Where(each => each.Connected && each.IsAlive).ToArray();
         if (candidates.Length < config.MinPlayers || candidates.Length > config.MaxPlayers
-            || !Array.TrueForAll(candidates, each => each.Ready && IsFresh(each.Pose))
+            || !Array.TrueForAll(candidates, each => each.Ready && Fresh(each.Pose))
             || tasks.Length < MinTasks || tasks.Length * (candidates.Length - config.ImpostorCount) < config.TaskThreshold
             || !Array.TrueForAll(terminals, each => each.Available)) return;
 
@@ -42,7 +42,7 @@ public sealed partial class SocialMatchAuthority
     {
         for (var i = values.Length - 1; i > 0; i--)
         {
-            var j = Draw(i + 1);
+            var j = RandomNumber(i + 1);
             (values[i], values[j]) = (values[j], values[i]);
         }
     }

@@ -38,7 +38,7 @@ public sealed partial class SocialMatchAuthority
         public bool Ready;
 
         /// When a dropped player can no longer return; 0 while it is connected and once it is out for good.
-        public long GraceEnds;
+        public long TransportLostUntil;
 
         public bool Assigned;
         public SocialAlignment Alignment;
@@ -64,6 +64,6 @@ public sealed partial class SocialMatchAuthority
         public bool Living => Connected && Assigned && IsAlive;
 
         /// In the waiting room, or sure to be let in again for a while.
-        public bool Present => Connected || GraceEnds > 0;
+        public bool Present => Connected || TransportLostUntil > 0;
     }
 }

@@ -15,7 +15,7 @@ public sealed partial class SocialMatchAuthority
     {
         ArgumentNullException.ThrowIfNull(approved);
         var roster = approved.Take(MaxApproved + 1).ToArray();
-        if (roster.Length > MaxApproved || !Array.TrueForAll(roster, static each => each is not null && IsHobrin(each.Id))
+        if (roster.Length > MaxApproved || !Array.TrueForAll(roster, static each => each is not null && HobrinIdentifier(each.Id))
             || !AreDistinct(roster, static each => each.Id)) throw new ArgumentException("Expected distinct bounded approved identities.");
 
         var lost = new List<Player>();
@@ -47,8 +47,8 @@ public sealed partial class SocialMatchAuthority
     /// Where the character of a dropped player stands, which may still be pushed about.
     public void RefreshSuspendedPose(Participant? pose)
     {
-        if (pose is null || Find(pose.Id) is not { Connected: false } player || now >= player.GraceEnds) return;
-        if (!IsCoordinate(pose.X) || !IsCoordinate(pose.Y)) return;
+        if (pose is null || Find(pose.Id) is not { Connected: false } player || now >= player.TransportLostUntil) return;
+        if (!Coordinate(pose.X) || !Coordinate(pose.Y)) return;
         player.Pose = Halted(player.Pose) with { X = pose.X, Y = pose.Y, Room = pose.Room };
     }
 
@@ -67,8 +67,8 @@ public sealed partial class SocialMatchAuthority
             return;
         }
         player.Pose = participant;
-        if (at >= player.GraceEnds || !participant.AuthenticatedResume || participant.ConnectionGeneration <= player.Generation) return;
-        player.GraceEnds = 0;
+        if (at >= player.TransportLostUntil || !participant.AuthenticatedResume || participant.ConnectionGeneration <= player.Generation) return;
+        player.TransportLostUntil = 0;
         player.Connected = true;
         player.Generation = participant.ConnectionGeneration;
         player.Ready = false;
@@ -95,7 +95,7 @@ public sealed partial class SocialMatchAuthority
         }
         player.Connected = false;
         player.Ready = false;
-        player.GraceEnds = now + config.ReconnectGraceMs;
+        player.TransportLostUntil = now + config.ReconnectGraceMs;
         player.Pose = Halted(player.Pose);
         waitingRevision++;
         OwnChanged(player);
@@ -104,7 +104,7 @@ public sealed partial class SocialMatchAuthority
     void Forfeit(Player player, string reason)
     {
         player.Connected = false;
-        player.GraceEnds = 0;
+        player.TransportLostUntil = 0;
         waitingRevision++;
         if (IsTerminal) return;
         player.Ready = false;

@@ -33,14 +33,14 @@ public sealed partial class SocialMatchAuthority
     bool CanMove(Player player) => player is { Connected: true, IsAlive: true } && state.Phase is SocialPhase.WaitingForPlayers or SocialPhase.Exploration;
 
     /// In play for the others: a dropped player stands where it was left, and can be seen, killed and voted for.
-    bool IsTarget(Player? player) => player is { Assigned: true, IsAlive: true } && (player.Connected || now < player.GraceEnds);
+    bool TargetAlive(Player? player) => player is { Assigned: true, IsAlive: true } && (player.Connected || now < player.TransportLostUntil);
 
     bool SeesPlayer(Player eye, Player target) =>
-        eye != target && IsTarget(target) && IsFresh(target.Pose) && Sees(eye, target.Pose.X, target.Pose.Y);
+        eye != target && TargetAlive(target) && Fresh(target.Pose) && Sees(eye, target.Pose.X, target.Pose.Y);
 
     // The line of sight comes last: it is the dear part.
     bool Sees(Player eye, double x, double y) =>
-        eye.Living && IsFresh(eye.Pose) && Distance(eye.Pose, x, y) <= config.VisibilityRadius
+        eye.Living && Fresh(eye.Pose) && Distance(eye.Pose, x, y) <= config.VisibilityRadius
         && Reaches(eye, (float)x, (float)y);
 
     bool Reaches(Player eye, float x, float y)
@@ -53,8 +53,8 @@ public sealed partial class SocialMatchAuthority
         }
     }
 
-    bool IsAt(Player player, Terminal? terminal) =>
-        terminal is { Available: true } && IsFresh(player.Pose) && player.Pose.Room == terminal.Room
+    bool At(Player player, Terminal? terminal) =>
+        terminal is { Available: true } && Fresh(player.Pose) && player.Pose.Room == terminal.Room
         && Distance(player.Pose, terminal.X, terminal.Y) <= Reach(terminal) && Sees(player, terminal.X, terminal.Y);
 
     double Reach(Terminal terminal) => terminal.Radius > 0 ? terminal.Radius : config.InteractionRadius;

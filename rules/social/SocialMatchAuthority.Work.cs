@@ -53,7 +53,7 @@ public sealed partial class SocialMatchAuthority
     Outcome WorkTask(Player caller, SocialWorkTaskCommand command)
     {
         if (state.Phase != SocialPhase.Exploration || Array.Find(tasks, each => each.Id == command.TaskId) is not { } task
-            || FindTerminal(terminals, task.TerminalId) is not { } terminal || !IsAt(caller, terminal) || caller.Work is not null
+            || FindTerminal(terminals, task.TerminalId) is not { } terminal || !At(caller, terminal) || caller.Work is not null
             || caller.IsCrew && completedTasks.Contains((caller.Id, task.Id))) return Refused("task_unavailable");
 
         var work = NewWork(caller, terminal, command.Context.CorrelationId);
@@ -61,15 +61,15 @@ public sealed partial class SocialMatchAuthority
         work.Mechanic = task.Mechanic;
         if (work.Sensor)
         {
-            var level = Draw(60);
+            var level = RandomNumber(60);
             work.SampleA = level + 20;
-            work.SampleB = level + Draw(3) + 19;
+            work.SampleB = level + RandomNumber(3) + 19;
             work.NotBefore = now + config.SensorSampleDelayMs;
             work.Ends = work.NotBefore + config.TaskDecisionTimeoutMs;
         }
         else if (work.Calibration)
         {
-            work.CalibrationOffset = Draw(CalibrationSteps);
+            work.CalibrationOffset = RandomNumber(CalibrationSteps);
             work.NotBefore = now + config.CalibrationStepMs;
             work.Ends = now + config.TaskDecisionTimeoutMs + CalibrationSteps * config.CalibrationStepMs;
         }
@@ -81,7 +81,7 @@ public sealed partial class SocialMatchAuthority
 
     Outcome StepTask(Player caller, SocialTaskStepCommand command)
     {
-        if (caller.Work is not { Hold: false } work || work.Id != command.WorkId || !IsValid(work)) return Refused("task_step_unavailable");
+        if (caller.Work is not { Hold: false } work || work.Id != command.WorkId || !WorkValid(work)) return Refused("task_step_unavailable");
         if (command.StepRevision != work.StepRevision) return Refused("task_step_changed", work);
         if (now < work.NotBefore) return Refused("task_step_not_ready", work);
         if (command.Choice != work.Expected)
@@ -123,15 +123,15 @@ public sealed partial class SocialMatchAuthority
             if (player.Work is { } work) EndWork(work, false, reason);
     }
 
-    bool IsValid(Work work) =>
+    bool WorkValid(Work work) =>
         state.Phase == SocialPhase.Exploration && state.PhaseRevision == work.Phase && work.Worker.Living
-        && (!work.Repair || emergency is { Active: true, PausedForMeeting: false }) && IsAt(work.Worker, FindTerminal(terminals, work.Terminal));
+        && (!work.Repair || emergency is { Active: true, PausedForMeeting: false }) && At(work.Worker, FindTerminal(terminals, work.Terminal));
 
     void EndWork(Work work, bool complete, string reason)
     {
         var worker = work.Worker;
         worker.Work = null;
-        var completed = complete && IsValid(work);
+        var completed = complete && WorkValid(work);
         if (complete && !completed) reason = "work_interrupted";
         OwnChanged(worker);
         if (completed && work.Repair) CompleteRepair(work);

@@ -63,15 +63,15 @@ public sealed partial class SocialMatchAuthority
             if (terminal.Kind == LifeSupportKind) lifeSupports++;
         }
         foreach (var task in tasks)
-            if (task is null || !IsIdentifier(task.Id) || !IsMechanic(task.Mechanic)
+            if (task is null || !Identifier(task.Id) || !IsMechanic(task.Mechanic)
                 || FindTerminal(terminals, task.TerminalId) is not { Kind: TaskKind }) return false;
         return meetings == 1 && lifeSupports == 1 && AreDistinct(terminals, static each => each.Id) && AreDistinct(tasks, static each => each.Id);
     }
 
     static bool IsSound(Terminal terminal) =>
-        terminal is not null && IsIdentifier(terminal.Id) && IsIdentifier(terminal.Room)
+        terminal is not null && Identifier(terminal.Id) && Identifier(terminal.Room)
         && terminal.Kind is TaskKind or MeetingKind or LifeSupportKind
-        && IsCoordinate(terminal.X) && IsCoordinate(terminal.Y) && IsCoordinate(terminal.ApproachX) && IsCoordinate(terminal.ApproachY)
+        && Coordinate(terminal.X) && Coordinate(terminal.Y) && Coordinate(terminal.ApproachX) && Coordinate(terminal.ApproachY)
         && terminal.Radius is >= 0 and <= WidestTerminal;
 
     static bool IsMechanic(SocialTaskMechanic mechanic) =>

@@ -9,7 +9,7 @@ public sealed partial class SocialMatchAuthority : MatchRules
 {
     readonly Configuration config;
     readonly Func<string, float, float, bool>? canSee;
-    readonly Random? fixture;
+    readonly Random? fixtureRandom;
     readonly SocialMatchStateObservation state;
     List<Delivery> deliveries = [];
     long now;
@@ -21,7 +21,7 @@ public sealed partial class SocialMatchAuthority : MatchRules
         config = configuration ?? new();
         if (config.Fault(trustedSeed.HasValue) is not null) throw new ArgumentException("Invalid bounded social match configuration.");
         this.canSee = canSee;
-        if (trustedSeed is { } seed) fixture = new(seed);
+        if (trustedSeed is { } seed) fixtureRandom = new(seed);
         state = new()
         {
             MatchId = matchId,
@@ -90,5 +90,5 @@ public sealed partial class SocialMatchAuthority : MatchRules
     }
 
     /// The trusted seed makes a whole match repeatable; any other match draws what nobody can foresee.
-    int Draw(int below) => fixture?.Next(below) ?? System.Security.Cryptography.RandomNumberGenerator.GetInt32(below);
+    int RandomNumber(int below) => fixtureRandom?.Next(below) ?? System.Security.Cryptography.RandomNumberGenerator.GetInt32(below);
 }
