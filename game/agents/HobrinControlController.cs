@@ -32,7 +32,7 @@ public sealed partial class HobrinControlController : Component
     bool retryScheduled, shuttingDown;
 
     /// Makes the one controller of every client that plays: servers have nobody to control, and spectators bridge for themselves.
-    public static void Register(App app) => app.AfterFirstScene += () =>
+    public static void Bootstrap(App app) => app.AfterFirstScene += () =>
     {
         if (app.Scenes.First<LobbyMenuView>() is null || app.Arguments.Has("--broadcast-observer") || UICompatibilityProbe.Argument() is not null) return;
         app.Scenes.Lasting.Create("HOBRIN Client Control").Add<HobrinControlController>();

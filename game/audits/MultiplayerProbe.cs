@@ -14,17 +14,17 @@ public sealed partial class MultiplayerProbe : Component
 
     readonly List<ProbeCheck> checks = [];
     readonly List<string> errors = [], warnings = [];
-    readonly List<ProbeMotion> trajectory = [];
+    readonly List<MotionSample> trajectory = [];
     readonly Commands commands = new();
     readonly ProbeReport report = new();
 
-    Config? config;
+    ProbeConfig? config;
     MatchSession session = null!;
     NetworkCharacter? own;
     string stage = "";
     double nextSample;
 
-    sealed record Config(string RoomCode, string PlayerName, string Role, string OutputPath, int RelayPort);
+    sealed record ProbeConfig(string RoomCode, string PlayerName, string Role, string OutputPath, int RelayPort);
 
     sealed class Commands : IMovementInputSource
     {
@@ -70,7 +70,7 @@ public sealed partial class MultiplayerProbe : Component
         else if (entry.Kind != LogKind.Message) errors.Add(entry.Text);
     }
 
-    IEnumerator<IWait> Run(Config test)
+    IEnumerator<IWait> Run(ProbeConfig test)
     {
         var view = SceneObject.Get<LobbyMenuView>()!;
         (view.PlayerName, view.DirectRoomCode) = (test.PlayerName, test.RoomCode);
@@ -106,7 +106,7 @@ public sealed partial class MultiplayerProbe : Component
         App.Log.Message($"HOBRIN_PROBE_COMPLETE role={test.Role} checks={checks.Count}");
     }
 
-    bool Joined(Config test)
+    bool Joined(ProbeConfig test)
     {
         var characters = Characters();
         own = characters.LastOrDefault(each => each.IsOwner);

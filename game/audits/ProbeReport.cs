@@ -11,7 +11,7 @@ sealed class ProbeReport
     public ProbePeer[] peers = [];
     public ProbeCheck[] checks = [];
     public string[] errors = [], warnings = [];
-    public ProbeMotion[] trajectory = [];
+    public MotionSample[] trajectory = [];
 }
 
 sealed class ProbePeer
@@ -31,7 +31,7 @@ sealed class ProbeCheck
 }
 
 /// `root` is the place that the server gave, `visual` the one where the character is drawn.
-sealed class ProbeMotion
+sealed class MotionSample
 {
     public double time;
     public string stage = "";

@@ -19,7 +19,7 @@ public sealed partial class RenderedUIEvidence : Component
     double started;
     bool pending, capturePhases, phaseCaptured;
 
-    public static void Register(App app) => app.AfterFirstScene += () =>
+    public static void Bootstrap(App app) => app.AfterFirstScene += () =>
     {
         if (app.Arguments.Value("--ui-evidence") is { } folder && app.HasWindow)
             app.Scenes.Lasting.Create("Opt-in rendered UI evidence").Add<RenderedUIEvidence>(evidence => evidence.directory = folder);

@@ -12,7 +12,7 @@ public abstract class SocialAudit : Component
 
     string output = "";
 
-    public static void Register(App app) => app.AfterFirstScene += () =>
+    public static void Bootstrap(App app) => app.AfterFirstScene += () =>
     {
         Start<SocialPrivacyProbe>("--social-privacy-report", "Passive Social Privacy Auditor");
         Start<SocialOutOfSightKillProbe>("--social-out-of-sight-kill-report", "Opt-in Active Out-of-Sight Kill Audit");

@@ -11,7 +11,7 @@ public sealed class SocialOutOfSightKillProbe : SocialAudit
     const int MostRemembered = 6, LongestId = 128;
 
     readonly KillReport report = new();
-    readonly SortedSet<string> hall = new(StringComparer.Ordinal);
+    readonly SortedSet<string> initialHallHobrins = new(StringComparer.Ordinal);
     string correlation = "";
     double sentAt;
 
@@ -57,13 +57,13 @@ public sealed class SocialOutOfSightKillProbe : SocialAudit
         var world = own.CaptureWorld();
         if (RoomOf(own) == RoomId.MainHall && (state.StartedAtUnixMs == 0 || now - state.StartedAtUnixMs < HallMs))
             foreach (var seen in world.Hobrins)
-                if (seen.HobrinId != own.Self && seen.HobrinId.Length is > 0 and <= LongestId && hall.Count < MostRemembered) hall.Add(seen.HobrinId);
-        report.initial_legitimate_candidates = hall.Count;
+                if (seen.HobrinId != own.Self && seen.HobrinId.Length is > 0 and <= LongestId && initialHallHobrins.Count < MostRemembered) initialHallHobrins.Add(seen.HobrinId);
+        report.initial_legitimate_candidates = initialHallHobrins.Count;
 
         var ready = state.StartedAtUnixMs > 0 && now - state.StartedAtUnixMs >= EarliestMs && now >= own.Own.KillReadyAtUnixMs
             && own.Own.Life == SocialLife.Alive && state.Phase == SocialPhase.Exploration && HasFreshSnapshot(CharacterOf(own))
             && world.CapturedAtUnixMs > 0 && Math.Abs(now - world.CapturedAtUnixMs) <= FreshWorldMs;
-        if (ready && hall.FirstOrDefault(id => world.Hobrins.All(seen => seen.HobrinId != id)) is { } hidden) Ask(own, hidden, world.CapturedAtUnixMs);
+        if (ready && initialHallHobrins.FirstOrDefault(id => world.Hobrins.All(seen => seen.HobrinId != id)) is { } hidden) Ask(own, hidden, world.CapturedAtUnixMs);
     }
 
     void Ask(NetworkSocialMatch own, string target, long seenAt)

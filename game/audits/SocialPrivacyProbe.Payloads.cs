@@ -12,11 +12,11 @@ partial class SocialPrivacyProbe
     const float StandingSpeedSquared = 0.04f;
 
     /// Who was seen from the main hall, and so may be missed from afar.
-    readonly HashSet<string> hall = new(StringComparer.Ordinal);
-    readonly List<(string Recipient, bool FromAdapter)> pending = [];
+    readonly HashSet<string> initialHallHobrins = new(StringComparer.Ordinal);
+    readonly List<(string Recipient, bool FromAdapter)> pendingRecipients = [];
 
     /// The player stands still in the security room, from where the hall is out of sight.
-    FarInterval? farInterval;
+    FarInterval? currentFarInterval;
     double farSince = -1;
     long farEnteredUnixMs;
 
@@ -67,7 +67,7 @@ partial class SocialPrivacyProbe
         if (recipient.Length > LongestId) report.probeFailures++;
         else if (self is null)
         {
-            if (pending.Count < MostPending) pending.Add((recipient, fromAdapter));
+            if (pendingRecipients.Count < MostPending) pendingRecipients.Add((recipient, fromAdapter));
             else report.probeFailures++;
         }
         else if (recipient != self)
@@ -102,7 +102,7 @@ partial class SocialPrivacyProbe
 
         if (!fromAdapter && RoomOf(Owner) == RoomId.MainHall)
             foreach (var seen in world.Hobrins)
-                if (seen.HobrinId.Length > 0 && seen.HobrinId != self && hall.Count < Rules.GameMode.Social.MostPlayers) hall.Add(seen.HobrinId);
+                if (seen.HobrinId.Length > 0 && seen.HobrinId != self && initialHallHobrins.Count < Rules.GameMode.Social.MostPlayers) initialHallHobrins.Add(seen.HobrinId);
 
         if (!FarReady || world.CapturedAtUnixMs < farEnteredUnixMs) return;
         RecordFar(world.CapturedAtUnixMs, fromAdapter);
@@ -134,7 +134,7 @@ partial class SocialPrivacyProbe
     {
         if (!FarEligible)
         {
-            farInterval = null;
+            currentFarInterval = null;
             farSince = -1;
             return;
         }
@@ -145,12 +145,12 @@ partial class SocialPrivacyProbe
 
     void RecordFar(long at, bool fromAdapter)
     {
-        if (at <= 0 || farInterval is null && report.stableFarIntervals.Count == MostIntervals)
+        if (at <= 0 || currentFarInterval is null && report.stableFarIntervals.Count == MostIntervals)
         {
             report.probeFailures++;
             return;
         }
-        if (farInterval is null) report.stableFarIntervals.Add(farInterval = new());
-        farInterval.Record(at, fromAdapter);
+        if (currentFarInterval is null) report.stableFarIntervals.Add(currentFarInterval = new());
+        currentFarInterval.Record(at, fromAdapter);
     }
 }

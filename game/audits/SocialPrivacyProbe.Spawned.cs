@@ -12,14 +12,14 @@ partial class SocialPrivacyProbe
     const int MostTracked = 16;
 
     /// Who is here although out of sight, and since when.
-    readonly Dictionary<string, double> hiddenHobrins = new(StringComparer.Ordinal), hiddenBodies = new(StringComparer.Ordinal);
-    readonly List<string> hobrinsHere = [], bodiesHere = [];
+    readonly Dictionary<string, double> badHobrinSight = new(StringComparer.Ordinal), badBodySight = new(StringComparer.Ordinal);
+    readonly List<string> currentHobrins = [], currentBodies = [];
 
     void CheckSpawned(double now)
     {
         report.spawnAuditSamples++;
-        hobrinsHere.Clear();
-        bodiesHere.Clear();
+        currentHobrins.Clear();
+        currentBodies.Clear();
         foreach (var spawned in Owner!.Object.Network.Spawned)
         {
             if (spawned.IsOwner) continue;
@@ -31,18 +31,18 @@ partial class SocialPrivacyProbe
                 CheckSandbox(about);
                 if (channel.Self.Length > 0)
                 {
-                    hobrinsHere.Add(channel.Self);
-                    if (IsKeptHidden(hiddenHobrins, channel.Self, about.Get<CapsuleCollider>()!.Bounds.Center, now)) report.persistentOutOfSightHobrins++;
+                    currentHobrins.Add(channel.Self);
+                    if (IsKeptHidden(badHobrinSight, channel.Self, about.Get<CapsuleCollider>()!.Bounds.Center, now)) report.persistentOutOfSightHobrins++;
                 }
             }
             if (about.Get<SocialBody>() is { BodyId.Length: > 0 } body)
             {
-                bodiesHere.Add(body.BodyId);
-                if (IsKeptHidden(hiddenBodies, body.BodyId, new(about.Position.X, about.Position.Y), now)) report.persistentOutOfSightBodies++;
+                currentBodies.Add(body.BodyId);
+                if (IsKeptHidden(badBodySight, body.BodyId, new(about.Position.X, about.Position.Y), now)) report.persistentOutOfSightBodies++;
             }
         }
-        Prune(hiddenHobrins, hobrinsHere);
-        Prune(hiddenBodies, bodiesHere);
+        Prune(badHobrinSight, currentHobrins);
+        Prune(badBodySight, currentBodies);
     }
 
     bool IsKeptHidden(Dictionary<string, double> hidden, string id, Vector2 at, double now)

@@ -101,9 +101,9 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
 
     void Save()
     {
-        report.initialLegitimateHallHobrins = hall.Count;
+        report.initialLegitimateHallHobrins = initialHallHobrins.Count;
         report.durationSeconds = Math.Max(0, Now - Started);
-        report.Judge(recipientsPending: pending.Count > 0);
+        report.Judge(recipientsPending: pendingRecipients.Count > 0);
         if (!Write(report)) report.probeFailures++;
     }
 
@@ -118,8 +118,8 @@ public sealed partial class SocialPrivacyProbe : SocialAudit
             return;
         }
         self = Owner.Self;
-        foreach (var (recipient, fromAdapter) in pending) CheckRecipient(recipient, fromAdapter);
-        pending.Clear();
+        foreach (var (recipient, fromAdapter) in pendingRecipients) CheckRecipient(recipient, fromAdapter);
+        pendingRecipients.Clear();
     }
 
     /// By the same rule as the server's: within the radius, and nothing between.

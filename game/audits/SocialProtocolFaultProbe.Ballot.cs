@@ -5,8 +5,8 @@ namespace Pelmora.Game;
 // A second ballot must not replace the first.
 partial class SocialProtocolFaultProbe
 {
-    bool voteStarted, secondSent, firstSkips;
-    string firstCandidate = "", ballotMeeting = "";
+    bool voteStarted, voteSecondSent, ballotSkip;
+    string ballotCandidate = "", ballotMeeting = "";
     ulong ballotPhase;
 
     ProtocolCheck BallotCheck => report.checks[6];
@@ -15,7 +15,7 @@ partial class SocialProtocolFaultProbe
     {
         if (BallotCheck.completed) return;
         if (!voteStarted) Open(own);
-        else if (secondSent) JudgeSecond(own);
+        else if (voteSecondSent) JudgeSecond(own);
         else AwaitFirst(own);
     }
 
@@ -50,9 +50,9 @@ partial class SocialProtocolFaultProbe
         }
         if (Now < nextSend || !own.Meeting.OwnBallotSubmitted) return;
 
-        (firstCandidate, firstSkips, secondSent) = (own.Meeting.OwnCandidateHobrinId, own.Meeting.OwnSkip, true);
+        (ballotCandidate, ballotSkip, voteSecondSent) = (own.Meeting.OwnCandidateHobrinId, own.Meeting.OwnSkip, true);
         var context = own.Context();
-        var second = new SocialCastVoteCommand { Context = context, MeetingId = ballotMeeting, Skip = !firstSkips, CandidateHobrinId = firstSkips ? own.Self : "" };
+        var second = new SocialCastVoteCommand { Context = context, MeetingId = ballotMeeting, Skip = !ballotSkip, CandidateHobrinId = ballotSkip ? own.Self : "" };
         if (!Ask(own, context, second)) EndBallot(false, LocallyRefused);
     }
 
@@ -61,7 +61,7 @@ partial class SocialProtocolFaultProbe
         var answer = TakePending();
         if (answer is null && !TimedOut) return;
         var kept = answer is { Accepted: false, Action: SocialAction.CastVote, ReasonCode: "ballot_unavailable" } && answer.PhaseRevision == ballotPhase
-            && own.Meeting.OwnBallotSubmitted && own.Meeting.OwnSkip == firstSkips && own.Meeting.OwnCandidateHobrinId == firstCandidate;
+            && own.Meeting.OwnBallotSubmitted && own.Meeting.OwnSkip == ballotSkip && own.Meeting.OwnCandidateHobrinId == ballotCandidate;
         EndBallot(kept, kept ? "authoritative_final_ballot_preserved" : "authoritative_ballot_outcome_missing_or_unexpected");
     }
 

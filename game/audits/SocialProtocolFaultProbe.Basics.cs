@@ -10,11 +10,11 @@ partial class SocialProtocolFaultProbe
 
     static readonly string[] expectedReasons = ["match_mismatch", "action_expired", "phase_changed", "target_unavailable", "target_unavailable", "correlation_conflict"];
 
-    int stage;
+    int basicStage;
 
     /// The command that is sent twice, and the server's first answer to it.
-    SocialKillCommand? selfKill;
-    SocialActionResultEvent? firstReply;
+    SocialKillCommand? replayCommand;
+    SocialActionResultEvent? originalReply;
 
     void AskBasics(NetworkSocialMatch own)
     {
@@ -22,10 +22,10 @@ partial class SocialProtocolFaultProbe
         {
             var answer = TakePending();
             if (answer is null && !TimedOut) return;
-            var right = answer is { Accepted: false, Completed: false } && answer.ReasonCode == expectedReasons[stage]
-                && answer.Action == (stage == OtherType ? SocialAction.CancelWork : SocialAction.Kill);
-            if (stage == SelfTarget && right) firstReply = answer;
-            if (stage == Replay) right = right && answer!.Equals(firstReply);
+            var right = answer is { Accepted: false, Completed: false } && answer.ReasonCode == expectedReasons[basicStage]
+                && answer.Action == (basicStage == OtherType ? SocialAction.CancelWork : SocialAction.Kill);
+            if (basicStage == SelfTarget && right) originalReply = answer;
+            if (basicStage == Replay) right = right && answer!.Equals(originalReply);
             EndStage(right, right ? "authoritative_outcome_verified" : "authoritative_outcome_missing_or_unexpected");
             nextSend = Now + PauseSeconds;
         }
@@ -38,24 +38,24 @@ partial class SocialProtocolFaultProbe
 
     (SocialActionContext Context, IMessage Command) Wrong(NetworkSocialMatch own)
     {
-        if (stage == Replay) return (selfKill!.Context, selfKill);
-        if (stage == OtherType)
+        if (basicStage == Replay) return (replayCommand!.Context, replayCommand);
+        if (basicStage == OtherType)
         {
-            var taken = selfKill!.Context.Clone();
+            var taken = replayCommand!.Context.Clone();
             return (taken, new SocialCancelWorkCommand { Context = taken, WorkId = taken.CorrelationId });
         }
         var context = own.Context();
-        if (stage == WrongMatch) context.MatchId = Ids.New();
-        if (stage == Expired) context.ExpiresAtUnixMs = App.MatchTime - 1000;
-        if (stage == StalePhase) context.PhaseRevision = own.State.PhaseRevision - 1;
+        if (basicStage == WrongMatch) context.MatchId = Ids.New();
+        if (basicStage == Expired) context.ExpiresAtUnixMs = App.MatchTime - 1000;
+        if (basicStage == StalePhase) context.PhaseRevision = own.State.PhaseRevision - 1;
         var kill = new SocialKillCommand { Context = context, TargetHobrinId = own.Self };
-        if (stage == SelfTarget) selfKill = kill.Clone();
+        if (basicStage == SelfTarget) replayCommand = kill.Clone();
         return (context, kill);
     }
 
     void EndStage(bool passed, string outcome)
     {
-        report.checks[stage++].Complete(passed, outcome);
+        report.checks[basicStage++].Complete(passed, outcome);
         pendingCorrelation = "";
     }
 }

@@ -57,7 +57,7 @@ public sealed partial class SocialProtocolFaultProbe : SocialAudit
         }
         if (Owner is { HasOwnState: true, Own.Life: SocialLife.Alive } own)
         {
-            if (stage < BasicChecks) AskBasics(own);
+            if (basicStage < BasicChecks) AskBasics(own);
             else
             {
                 CheckBallot(own);

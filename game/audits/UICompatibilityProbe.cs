@@ -34,7 +34,7 @@ public sealed class UICompatibilityProbe : Component
     /// The folder that the program was asked to leave its verdict in. While one is named, nothing else of the game shows itself.
     public static string? Argument() => App.Current.Arguments.Value("--ui-compat-probe") is { Length: > 0 } folder ? folder : null;
 
-    public static void Register(App app) => app.AfterFirstScene += () =>
+    public static void Bootstrap(App app) => app.AfterFirstScene += () =>
     {
         if (Argument() is { } folder)
             app.Scenes.Lasting.Create("Offline UI Compatibility Probe").Add<UICompatibilityProbe>(probe => probe.directory = Path.GetFullPath(folder));

@@ -31,7 +31,7 @@ public sealed class BroadcastClientController : Component
         public override string ToString() => "ObserverAdmission [private]";
     }
 
-    public static void Register(App app) => app.AfterFirstScene += () =>
+    public static void Bootstrap(App app) => app.AfterFirstScene += () =>
     {
         if (app.Scenes.First<LobbyMenuView>() is not null && app.Arguments.Has("--broadcast-observer"))
             app.Scenes.Lasting.Create("HOBRIN Broadcast Observer").Add<BroadcastClientController>();

@@ -9,7 +9,7 @@ public sealed class AtmosphericPresentationHost : Component
 {
     Network? network;
 
-    public static void Register(App app) => app.AfterFirstScene += () =>
+    public static void Bootstrap(App app) => app.AfterFirstScene += () =>
     {
         app.Scenes.Loaded += (scene, _) => Loaded(scene);
         if (app.Scenes.Active is { } first) Loaded(first);
@@ -20,7 +20,7 @@ public sealed class AtmosphericPresentationHost : Component
         if (scene.Name != MatchSession.Social || !scene.App.HasWindow) return;
         foreach (var root in scene.Roots)
             if (root.Get<AtmosphericPresentationHost>() is not null) return;
-        SocialAvatarArt.EnterMatch(scene.App.Scenes.First<MatchSession>()?.MatchId ?? "");
+        SocialAvatarArt.ClearCosmetics(scene.App.Scenes.First<MatchSession>()?.MatchId ?? "");
         var made = scene.Create("Atmospheric Client Presentation");
         made.Add<AtmosphericPresentationHost>();
         made.Add<SocialKillPresentation>();

@@ -17,13 +17,13 @@ public static class StartScenes
         app.Scenes.Register(MainHall.Name, MainHall.Build);
         app.Scenes.Register(SocialStation.Name, SocialStation.Build);
         AtmosphericArtCatalog.Register(app);
-        AtmosphericPresentationHost.Register(app);
-        PelmoraUI.Register(app);
-        HobrinControlController.Register(app);
-        BroadcastClientController.Register(app);
-        SocialAudit.Register(app);
-        UICompatibilityProbe.Register(app);
-        RenderedUIEvidence.Register(app);
+        AtmosphericPresentationHost.Bootstrap(app);
+        PelmoraUI.Bootstrap(app);
+        HobrinControlController.Bootstrap(app);
+        BroadcastClientController.Bootstrap(app);
+        SocialAudit.Bootstrap(app);
+        UICompatibilityProbe.Bootstrap(app);
+        RenderedUIEvidence.Bootstrap(app);
     }
 
     /// Which of them this program starts with when nobody names one.

@@ -20,12 +20,12 @@ sealed class CommunicationPanel : IDisposable
     {
         public required string Correlation, Text, Channel;
         public string MessageId = "", Status = "Pending";
-        public long ExpiresAt, SentAt, AcceptedAt;
+        public long ExpiresAt, SentAtUnixMs, AcceptedAtUnixMs;
         public bool Arrived;
-        public ulong Sequence;
+        public ulong ServerSequence;
     }
 
-    sealed record Row(MessageReceivedEvent? Received, Outgoing? Own, long At, ulong Sequence, string Key);
+    sealed record Row(MessageReceivedEvent? Incoming, Outgoing? Own, long SentAtUnixMs, ulong Sequence, string Key);
 
     readonly NetworkCooperation owner;
     readonly bool social;
@@ -93,7 +93,7 @@ sealed class CommunicationPanel : IDisposable
     /// Another talk begins: what was said before steps back.
     public void BeginTalk()
     {
-        earlier = owner.Inbox.Select(each => each.ServerUnixMs).Concat(sent.Select(each => each.AcceptedAt)).DefaultIfEmpty(0).Max();
+        earlier = owner.Inbox.Select(each => each.ServerUnixMs).Concat(sent.Select(each => each.AcceptedAtUnixMs)).DefaultIfEmpty(0).Max();
         (signature, stale) = ("", true);
     }
 
@@ -121,7 +121,7 @@ sealed class CommunicationPanel : IDisposable
         nextEnd = sent.Select(each => each.ExpiresAt).Concat(owner.Inbox.Select(each => each.ExpiresAtUnixMs)).Where(end => end > now).DefaultIfEmpty(long.MaxValue).Min();
         var rows = Rows(now);
         var text = new StringBuilder().Append(human);
-        foreach (var row in rows) text.Append('|').Append(row.Key).Append(':').Append(row.At).Append(':').Append(row.Sequence).Append(':').Append(row.Own?.Status);
+        foreach (var row in rows) text.Append('|').Append(row.Key).Append(':').Append(row.SentAtUnixMs).Append(':').Append(row.Sequence).Append(':').Append(row.Own?.Status);
         if (text.ToString() is var seen && seen == signature) return;
         signature = seen;
         Redraw(rows);
@@ -156,14 +156,14 @@ sealed class CommunicationPanel : IDisposable
             if (message.ExpiresAtUnixMs <= now) continue;
             if (message.SenderHobrinId == owner.Self && sent.Find(each => each.Correlation == message.CorrelationId) is { } echo)
             {
-                if (message.ServerUnixMs > 0) echo.AcceptedAt = message.ServerUnixMs;
-                (echo.MessageId, echo.Sequence) = (message.MessageId, message.ServerSequence);
+                if (message.ServerUnixMs > 0) echo.AcceptedAtUnixMs = message.ServerUnixMs;
+                (echo.MessageId, echo.ServerSequence) = (message.MessageId, message.ServerSequence);
             }
             else rows.Add(new(message, null, message.ServerUnixMs, Late(message.ServerSequence), message.MessageId));
         }
         foreach (var own in sent)
-            rows.Add(new(null, own, own.AcceptedAt > 0 ? own.AcceptedAt : own.SentAt, Late(own.Sequence), own.MessageId.Length > 0 ? own.MessageId : own.Correlation));
-        return [.. rows.OrderBy(row => row.At).ThenBy(row => row.Sequence).ThenBy(row => row.Key, StringComparer.Ordinal)];
+            rows.Add(new(null, own, own.AcceptedAtUnixMs > 0 ? own.AcceptedAtUnixMs : own.SentAtUnixMs, Late(own.ServerSequence), own.MessageId.Length > 0 ? own.MessageId : own.Correlation));
+        return [.. rows.OrderBy(row => row.SentAtUnixMs).ThenBy(row => row.Sequence).ThenBy(row => row.Key, StringComparer.Ordinal)];
 
         static ulong Late(ulong sequence) => sequence == 0 ? ulong.MaxValue : sequence;
     }
@@ -183,7 +183,7 @@ sealed class CommunicationPanel : IDisposable
         foreach (var (received, own, at, _, _) in rows)
         {
             var message = PelmoraUI.Element(own is null ? "message" : "message own", log);
-            var past = at <= earlier && own is not { AcceptedAt: 0 };
+            var past = at <= earlier && own is not { AcceptedAtUnixMs: 0 };
             message.Classes.Set("past", past);
             if (social)
             {
@@ -274,7 +274,7 @@ sealed class CommunicationPanel : IDisposable
             PelmoraUI.Toast("Message could not be submitted.");
             return;
         }
-        sent.Add(new() { Correlation = correlation, Text = composer.Value, Channel = channel.Value, SentAt = now, ExpiresAt = now + LifeMs });
+        sent.Add(new() { Correlation = correlation, Text = composer.Value, Channel = channel.Value, SentAtUnixMs = now, ExpiresAt = now + LifeMs });
         if (sent.Count > MostSent) sent.RemoveAt(0);
         if (preparedScope.Length > 0) sensitive.SetSilently(false);
         (composer.Value, preparedScope, stale) = ("", "", true);
@@ -286,7 +286,7 @@ sealed class CommunicationPanel : IDisposable
     {
         if (message is not MessageDeliveryResultEvent result || sent.Find(each => each.Correlation == result.CorrelationId) is not { } own) return;
         stale = true;
-        if (result is { Stage: MessageDeliveryStage.ServerAccepted, ServerUnixMs: > 0 }) own.AcceptedAt = result.ServerUnixMs;
+        if (result is { Stage: MessageDeliveryStage.ServerAccepted, ServerUnixMs: > 0 }) own.AcceptedAtUnixMs = result.ServerUnixMs;
         if (result.MessageId.Length > 0) own.MessageId = result.MessageId;
         own.Arrived = result.Stage == MessageDeliveryStage.ClientReceived;
         own.Status = result.Stage switch

@@ -52,7 +52,7 @@ partial class CooperativeClientUI
 
     void Explain(string reason)
     {
-        if (owner.Human && SandboxReasons.Text(reason) is { Length: > 0 } words) PelmoraUI.Toast(words);
+        if (owner.Human && SandboxReasons.Feedback(reason) is { Length: > 0 } words) PelmoraUI.Toast(words);
     }
 
     /// The beginning of a task comes as a surprise to the technician, its end to both.

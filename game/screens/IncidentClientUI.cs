@@ -118,7 +118,7 @@ public sealed partial class IncidentClientUI : Component
         state.Text = $"{owner.Role.Role} · {cooling.CoolingStatus} / {cooling.IncidentStatus}{(cooling.ReportValidated ? " · Report validated" : "")}";
         action.Text = owner.LastAction;
         hint.Text = NextStep();
-        if (answered && owner.Human && SandboxReasons.Text(owner.LastAction) is { Length: > 0 } words) PelmoraUI.Toast(words);
+        if (answered && owner.Human && SandboxReasons.Feedback(owner.LastAction) is { Length: > 0 } words) PelmoraUI.Toast(words);
         if (cooling.IncidentStatus != announced) Announce(announced, cooling.IncidentStatus);
         announced = cooling.IncidentStatus;
     }

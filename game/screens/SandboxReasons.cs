@@ -3,7 +3,7 @@ namespace Pelmora.Game;
 /// What the station's rules answer, in words: for whoever pressed a button and wonders why nothing happened. Answers that the screen shows by itself have none.
 static class SandboxReasons
 {
-    public static string Text(string code) => code switch
+    public static string Feedback(string code) => code switch
     {
         "role_unavailable" => "Somebody else has this duty.",
         "rate_limited" => "That was too fast for the station. Try again in a moment.",

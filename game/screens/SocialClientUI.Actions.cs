@@ -138,9 +138,9 @@ public sealed partial class SocialClientUI
                     return new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId };
                 }).Enabled = Near(other) && canKill && !Works;
         // An alarm stands where the time would be read.
-        if (own.Alignment == SocialAlignment.Impostor && emergency.Active && !canKill && world.Hobrins.Count > 0) PelmoraUI.Text(SocialReasons.Text("kill_cooldown"), "muted", actionList);
+        if (own.Alignment == SocialAlignment.Impostor && emergency.Active && !canKill && world.Hobrins.Count > 0) PelmoraUI.Text(SocialReasons.Feedback("kill_cooldown"), "muted", actionList);
         if (world.Bodies.Any(body => !Near(body)) || own.Alignment == SocialAlignment.Impostor && canKill && world.Hobrins.Any(other => !Near(other)))
-            PelmoraUI.Text(SocialReasons.Text("out_of_range"), "muted", actionList);
+            PelmoraUI.Text(SocialReasons.Feedback("out_of_range"), "muted", actionList);
         if (!Works) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
     }
 

@@ -179,7 +179,7 @@ public sealed partial class SocialClientUI
         if (message is not SocialActionResultEvent answer) return;
         // The last wrong choice has two answers. What it did to the work is the one to read.
         var exhausted = answer.ReasonCode == "task_attempts_exhausted";
-        if (exhausted && vm.Human) PelmoraUI.Toast(SocialReasons.Text(answer.ReasonCode));
+        if (exhausted && vm.Human) PelmoraUI.Toast(SocialReasons.Feedback(answer.ReasonCode));
         if (exhausted || answer.ReasonCode == "incorrect_task_step" && !Works) feedbackSignature = answer.ReasonCode;
         if (answer.Action != SocialAction.CastVote) return;
         answerUntil = 0;
@@ -212,7 +212,7 @@ public sealed partial class SocialClientUI
         result.Paint = StarChart.Paint;
         var decided = summary.WinningSide != SocialAlignment.Unspecified;
         PelmoraUI.Text(decided ? summary.WinningSide + " victory" : "Expedition ended · no winner", "title", result);
-        PelmoraUI.Text($"{SocialReasons.Text(summary.WinReason)} · {summary.DurationMs / 1000}s", "muted", result);
+        PelmoraUI.Text($"{SocialReasons.Feedback(summary.WinReason)} · {summary.DurationMs / 1000}s", "muted", result);
         var winners = PelmoraUI.Element("winners", result);
         foreach (var player in summary.Players)
             if (player.TeamWon) CrewPortrait.Show(PelmoraUI.Element("winner", winners), player.HobrinId, SocialLife.Alive, player.Alignment == SocialAlignment.Impostor ? CrewPortrait.Ember : null);

@@ -301,7 +301,7 @@ public sealed partial class SocialClientUI : Component
         if (owner.LastAction == feedbackSignature) return;
         feedbackSignature = owner.LastAction;
         // Who can do nothing more has a panel in that place.
-        if (vm is { Human: true, Alive: true, Terminal: false } && feedbackSignature.Length > 0 && Concerns(feedbackSignature)) PelmoraUI.Toast(SocialReasons.Text(feedbackSignature));
+        if (vm is { Human: true, Alive: true, Terminal: false } && feedbackSignature.Length > 0 && Concerns(feedbackSignature)) PelmoraUI.Toast(SocialReasons.Feedback(feedbackSignature));
     }
 
     /// An answer that comes when the match has gone on says nothing any more.

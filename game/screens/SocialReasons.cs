@@ -3,7 +3,7 @@ namespace Pelmora.Game;
 /// The server's reason codes as sentences.
 static class SocialReasons
 {
-    public static string Text(string? code) => code switch
+    public static string Feedback(string? code) => code switch
     {
         "parity" or "crew_parity" or "impostor_parity" => "Impostor reached parity",
         "timeout" or "match_timeout" => "The expedition timer expired",
@@ -40,7 +40,7 @@ static class SocialReasons
         "work_interrupted" => "The work stopped: you left the terminal. Start it again.",
         "task_step_unavailable" or "work_unavailable" => "This work has stopped already.",
         "work_cancelled" => "Work cancelled.",
-        "rate_limited" => SandboxReasons.Text("rate_limited"),
+        "rate_limited" => SandboxReasons.Feedback("rate_limited"),
         _ => code?.Replace('_', ' ') ?? "",
     };
 }

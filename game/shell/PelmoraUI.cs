@@ -37,7 +37,7 @@ public sealed partial class PelmoraUI : Component
     public static Element? ScreenLayer => Ensure()?.screens;
 
     /// Tells a program of the shell: it appears once the first scene is there.
-    public static void Register(App app)
+    public static void Bootstrap(App app)
     {
         app.Resources.Register("UI/PelmoraPanelSettings", () => new PanelSettings());
         app.AfterFirstScene += () => Ensure();

@@ -76,34 +76,34 @@ sealed class Nameplate
     /// All names of one frame, so that none covers another.
     public sealed class Layout
     {
-        readonly NameplateLayoutRules.Entry[] entries = new NameplateLayoutRules.Entry[NameplateLayoutRules.Capacity];
-        readonly (Nameplate Plate, float Top)[] plates = new (Nameplate, float)[NameplateLayoutRules.Capacity];
+        readonly NameplateLayoutRules.Entry[] labels = new NameplateLayoutRules.Entry[NameplateLayoutRules.Capacity];
+        readonly (Nameplate Plate, float Top)[] labelSources = new (Nameplate, float)[NameplateLayoutRules.Capacity];
         int count;
 
         /// The smaller order chooses its place first.
         public void Add(Nameplate plate, ulong order, float left, float top)
         {
-            if (count == entries.Length)
+            if (count == labels.Length)
             {
                 plate.Hide();
                 return;
             }
-            plates[count] = (plate, top);
-            entries[count] = new() { Id = order, SourceIndex = count, X = left, Y = top };
+            labelSources[count] = (plate, top);
+            labels[count] = new() { Id = order, SourceIndex = count, X = left, Y = top };
             count++;
         }
 
         public void Arrange(Element layer)
         {
-            NameplateLayoutRules.Arrange(entries, count, layer.ContentRect.Width, layer.ContentRect.Height);
-            foreach (ref readonly var entry in entries.AsSpan(0, count))
+            NameplateLayoutRules.Arrange(labels, count, layer.ContentRect.Width, layer.ContentRect.Height);
+            foreach (ref readonly var entry in labels.AsSpan(0, count))
             {
-                var (plate, own) = plates[entry.SourceIndex];
+                var (plate, own) = labelSources[entry.SourceIndex];
                 // Making room may have led it behind a plate.
                 if (entry.Placed && !PelmoraUI.Covered(entry.X + NameplateLayoutRules.Width / 2, entry.Y, plate.Label.TextWidth / 2)) plate.Stand(entry.X, entry.Y, own);
                 else plate.Hide();
             }
-            Array.Clear(plates, 0, count);
+            Array.Clear(labelSources, 0, count);
             count = 0;
         }
     }

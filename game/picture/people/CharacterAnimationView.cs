@@ -12,10 +12,10 @@ public sealed class CharacterAnimationView : Component
     static readonly string[] standing = [.. Enum.GetNames<FacingDirection>().Select(name => "Base Layer.Idle_" + name)];
 
     SpriteAnimator? animator;
-    SpriteRenderer? sprite;
+    SpriteRenderer? spriteRenderer;
     ICharacterMotionState? motionState;
-    FacingDirection shownFacing;
-    bool started, shownWalking, wasHeld;
+    FacingDirection currentFacing;
+    bool started, currentWalking, idleWasHeld;
 
     /// Whose motion counts when nobody sets another.
     public NetworkCharacter? Character { get; set; }
@@ -28,24 +28,24 @@ public sealed class CharacterAnimationView : Component
     protected override void OnWake()
     {
         animator = SceneObject.Get<SpriteAnimator>();
-        sprite = SceneObject.Get<SpriteRenderer>();
+        spriteRenderer = SceneObject.Get<SpriteRenderer>();
     }
 
     protected override void OnUpdate()
     {
-        if ((motionState ?? Character?.SeenMotion) is not { } motion || animator is null || sprite is null) return;
+        if ((motionState ?? Character?.SeenMotion) is not { } motion || animator is null || spriteRenderer is null) return;
         var moves = motion.IsMoving;
         var held = !moves && RespectReducedIdleMotion && PelmoraUI.ReducedMotion;
-        sprite.FlipX = motion.Facing is FacingDirection.UpLeft or FacingDirection.DownLeft;
+        spriteRenderer.FlipX = motion.Facing is FacingDirection.UpLeft or FacingDirection.DownLeft;
         var facing = Unmirrored(motion.Facing);
 
-        if (!started || facing != shownFacing || moves != shownWalking || held && !wasHeld)
+        if (!started || facing != currentFacing || moves != currentWalking || held && !idleWasHeld)
         {
-            var share = started && moves && shownWalking ? animator.Share % 1 : 0;
+            var share = started && moves && currentWalking ? animator.Share % 1 : 0;
             animator.Play((moves ? walking : standing)[(int)facing], share);
-            (started, shownFacing, shownWalking) = (true, facing, moves);
+            (started, currentFacing, currentWalking) = (true, facing, moves);
         }
-        wasHeld = held;
+        idleWasHeld = held;
         animator.Speed = moves ? Math.Clamp(motion.Velocity.Length() / motion.MaxSpeed, SlowestWalk, 1) : held ? 0 : 1;
     }
 

@@ -44,8 +44,8 @@ public sealed class SocialAvatarArt : Component
     public static Color Hat(int index) => hats[Math.Clamp(index, 0, hats.Length - 1)];
     public static bool TryCosmetic(string hobrin, out int index) => Worn.TryGetValue(hobrin, out index);
 
-    /// Whoever comes back to a match still knows the others.
-    public static void EnterMatch(string match)
+    /// Forgets who wears what. Whoever comes back to the same match still knows the others.
+    public static void ClearCosmetics(string match)
     {
         var wardrobe = App.Current.State<Wardrobe>();
         if (match.Length == 0 || wardrobe.Match != match) wardrobe.Worn.Clear();

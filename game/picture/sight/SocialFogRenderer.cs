@@ -15,10 +15,10 @@ public sealed class SocialFogRenderer : Component
     public static readonly Color Night = new Color32(4, 27, 24);
 
     readonly Vector2[] directions = new Vector2[Rays + 1];
-    readonly float[] distances = new float[Rays + 1];
+    readonly float[] displayedDistances = new float[Rays + 1];
     readonly Mesh mesh = new() { Name = "Social Visibility Fog" }, frame = new() { Name = "Around all that is seen" };
     MeshRenderer view = null!, below = null!, above = null!;
-    Camera? camera;
+    Camera? viewCamera;
     double nextRefresh, previousRefresh;
     bool initialized, opening;
     Vector2 previousEye;
@@ -108,7 +108,7 @@ public sealed class SocialFogRenderer : Component
             upload = Milliseconds(before);
         }
         if (performance is null || !sees || observer) return;
-        var scale = camera is { Orthographic: true, Size: > 0 } ? camera.PixelHeight / (2 * camera.Size) : 0;
+        var scale = viewCamera is { Orthographic: true, Size: > 0 } ? viewCamera.PixelHeight / (2 * viewCamera.Size) : 0;
         performance.Record(App.Clock.RealTime, Milliseconds(started), geometry, upload, refreshed ? Rays + 1 : 0, refreshed, changed, Vector2.Distance(eye, previousEye) * scale);
     }
 
@@ -152,17 +152,17 @@ public sealed class SocialFogRenderer : Component
 
     void Open(Vector2 eye, bool sees, bool observer, double elapsed, bool reset)
     {
-        if (camera is not { Exists: true, ActiveAndEnabled: true }) camera = Camera.Main;
-        var width = camera is { Orthographic: true } ? StationAtmosphereRules.FeatherWorldWidth(FeatherPixels, camera.Size, camera.PixelHeight) : 0;
+        if (viewCamera is not { Exists: true, ActiveAndEnabled: true }) viewCamera = Camera.Main;
+        var width = viewCamera is { Orthographic: true } ? StationAtmosphereRules.FeatherWorldWidth(FeatherPixels, viewCamera.Size, viewCamera.PixelHeight) : 0;
         SceneObject.Position = default;
         opening = false;
         for (var i = 0; i <= Rays; i++)
         {
             var allowed = sees ? Vector2.Distance(eye, SocialVisibilitySystem.SightEndpoint(eye, eye + radius * directions[i])) : 0;
-            var shown = TemporalFogRules.Step(allowed, distances[i], elapsed, reset);
+            var shown = TemporalFogRules.Step(allowed, displayedDistances[i], elapsed, reset);
             if (!observer && !legacyTiming) shown = FogRefreshRules.FinishOpening(allowed, shown);
             opening |= shown < allowed;
-            distances[i] = shown;
+            displayedDistances[i] = shown;
             Place(i, eye, shown * StationAtmosphereRules.InwardFeatherInsetFraction(width, shown), shown);
         }
     }

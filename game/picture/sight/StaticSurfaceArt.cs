@@ -12,7 +12,7 @@ public sealed class StaticSurfaceArt : Component
     const int Order = 2001;
 
     readonly ShaderValues values = new();
-    Func<float, float, bool> clear = null!;
+    Func<float, float, bool> clearQuery = null!;
     SpriteRenderer? view;
     CircleCollider? housing;
     Vector2 start, end, normal, eye;
@@ -26,7 +26,7 @@ public sealed class StaticSurfaceArt : Component
 
     protected override void OnWake()
     {
-        (view, clear) = (SceneObject.Get<SpriteRenderer>(), Clear);
+        (view, clearQuery) = (SceneObject.Get<SpriteRenderer>(), Clear);
         if (view is not null) (view.Enabled, view.Order) = (false, Order);
         if (!App.HasWindow || SceneObject.GetAbove<NetObject>() is not null) Enabled = false;
     }
@@ -35,7 +35,7 @@ public sealed class StaticSurfaceArt : Component
     {
         if (view is null) return;
         view.Enabled = PresentationSight.TryGet(out eye, out var radius, out _, strict: true)
-            && (volume ? SeesHousing(radius) : StaticSurfaceRules.Segment(eye.X, eye.Y, radius, start.X, start.Y, end.X, end.Y, normal.X, normal.Y, clear));
+            && (volume ? SeesHousing(radius) : StaticSurfaceRules.Segment(eye.X, eye.Y, radius, start.X, start.Y, end.X, end.Y, normal.X, normal.Y, clearQuery));
         if (!view.Enabled)
         {
             shown = 0;
@@ -64,6 +64,6 @@ public sealed class StaticSurfaceArt : Component
         if (length < 1e-5f) return false;
         near += way / length * 0.06f;
         var (low, high) = (view!.Bounds.Min, view.Bounds.Max);
-        return Clear(near.X, near.Y) && StaticSurfaceRules.Bounds(eye.X, eye.Y, radius, low.X, low.Y, high.X, high.Y, clear);
+        return Clear(near.X, near.Y) && StaticSurfaceRules.Bounds(eye.X, eye.Y, radius, low.X, low.Y, high.X, high.Y, clearQuery);
     }
 }

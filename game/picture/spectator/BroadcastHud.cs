@@ -12,74 +12,74 @@ public sealed class BroadcastHud
     /// Three gaps of 16; what they and the left panel leave belongs to the notes, as far as their sheet permits.
     const float Gaps = 48, LeastNotes = 180;
 
-    readonly Element layer, hud, notes, roster;
-    readonly Label watching, state, news, details, players;
-    readonly Label[] lines = new Label[Notes];
-    IReadOnlyList<BroadcastEditorialFact> shown = [];
+    readonly Element layer, hud, notesHud, rosterHud;
+    readonly Label watchingLabel, publicState, news, details, rosterLabel;
+    readonly Label[] factLabels = new Label[Notes];
+    IReadOnlyList<BroadcastEditorialFact> displayedFacts = [];
     BroadcastView? drawn;
 
     public BroadcastHud(Element layer)
     {
         this.layer = layer;
         hud = Panel("broadcast-state");
-        watching = PelmoraUI.Text("", "heading", hud);
-        state = PelmoraUI.Text("", "", hud);
+        watchingLabel = PelmoraUI.Text("", "heading", hud);
+        publicState = PelmoraUI.Text("", "", hud);
         news = PelmoraUI.Text("", "broadcast-news", hud);
         details = PelmoraUI.Text("", "", hud);
-        notes = Panel("broadcast-notes");
-        for (var i = 0; i < Notes; i++) lines[i] = PelmoraUI.Text("", "", notes);
-        roster = Panel("broadcast-roster");
-        players = PelmoraUI.Text("", "", roster);
+        notesHud = Panel("broadcast-notes");
+        for (var i = 0; i < Notes; i++) factLabels[i] = PelmoraUI.Text("", "", notesHud);
+        rosterHud = Panel("broadcast-roster");
+        rosterLabel = PelmoraUI.Text("", "", rosterHud);
 
         Element Panel(string kind) => PelmoraUI.Element("panel broadcast " + kind, layer);
     }
 
     /// The state of the match stands there in full.
-    public bool StateVisible => FullyVisible(watching) && FullyVisible(state) && IsRead(news) && IsRead(details);
+    public bool StateVisible => FullyVisible(watchingLabel) && FullyVisible(publicState) && IsRead(news) && IsRead(details);
 
     /// The facts that can be read in full.
-    public IEnumerable<BroadcastEditorialFact> VisibleFacts => shown.Where((_, i) => FullyVisible(lines[i]));
+    public IEnumerable<BroadcastEditorialFact> VisibleFacts => displayedFacts.Where((_, i) => FullyVisible(factLabels[i]));
 
     public bool RosterVisible(BroadcastView frame) =>
-        BroadcastPresentationRules.CameraTargetsWerePresented(frame, drawn?.Scope, drawn?.Sequence ?? 0, players.Text, FullyVisible(players));
+        BroadcastPresentationRules.CameraTargetsWerePresented(frame, drawn?.Scope, drawn?.Sequence ?? 0, rosterLabel.Text, FullyVisible(rosterLabel));
 
-    public void Draw(BroadcastView frame, IReadOnlyList<BroadcastEditorialFact> facts)
+    public void DrawPublicView(BroadcastView frame, IReadOnlyList<BroadcastEditorialFact> facts)
     {
-        (drawn, shown) = (frame, facts);
-        PelmoraUI.Show(watching, true);
-        PelmoraUI.Show(roster, frame.CameraTargets.Count > 0);
-        players.Text = BroadcastPresentationRules.CameraTargetsText(frame);
-        PelmoraUI.Show(notes, facts.Count > 0);
-        notes.Style.Width = Math.Max(LeastNotes, layer.ContentRect.Width - hud.WorldRect.Width - Gaps);
-        watching.Text = WatchingText(frame);
-        state.Text = StateText(frame);
+        (drawn, displayedFacts) = (frame, facts);
+        PelmoraUI.Show(watchingLabel, true);
+        PelmoraUI.Show(rosterHud, frame.CameraTargets.Count > 0);
+        rosterLabel.Text = BroadcastPresentationRules.CameraTargetsText(frame);
+        PelmoraUI.Show(notesHud, facts.Count > 0);
+        notesHud.Style.Width = Math.Max(LeastNotes, layer.ContentRect.Width - hud.WorldRect.Width - Gaps);
+        watchingLabel.Text = WatchingText(frame);
+        publicState.Text = StateText(frame);
         Write(news, NewsText(frame));
         Write(details, DetailsText(frame));
         hud.Classes.Set("over", frame.Terminal);
         for (var i = 0; i < Notes; i++)
         {
-            PelmoraUI.Show(lines[i], i < facts.Count);
-            if (i < facts.Count) lines[i].Text = FactText(frame, facts[i]);
+            PelmoraUI.Show(factLabels[i], i < facts.Count);
+            if (i < facts.Count) factLabels[i].Text = FactText(frame, facts[i]);
         }
     }
 
     /// Nothing of the last view stays on the screen.
     public void Lose()
     {
-        (drawn, shown) = (null, []);
-        state.Text = "Broadcast · connection unavailable";
-        foreach (var part in (Element[])[watching, news, details, notes, roster]) PelmoraUI.Show(part, false);
+        (drawn, displayedFacts) = (null, []);
+        publicState.Text = "Broadcast · connection unavailable";
+        foreach (var part in (Element[])[watchingLabel, news, details, notesHud, rosterHud]) PelmoraUI.Show(part, false);
     }
 
     public void HideRoster()
     {
         drawn = null;
-        PelmoraUI.Show(roster, false);
+        PelmoraUI.Show(rosterHud, false);
     }
 
     public void Remove()
     {
-        foreach (var panel in (Element[])[hud, notes, roster]) panel.Remove();
+        foreach (var panel in (Element[])[hud, notesHud, rosterHud]) panel.Remove();
     }
 
     static void Write(Label label, string text)

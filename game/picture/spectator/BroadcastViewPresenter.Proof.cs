@@ -14,7 +14,7 @@ partial class BroadcastViewPresenter
     readonly Dictionary<string, ulong> confirmed = new(StringComparer.Ordinal);
     BroadcastMotionReport motion = null!;
     SocialFogRenderer? fog;
-    Matrix4x4? projection;
+    Matrix4x4? canonicalProjection;
     string? probePath;
     int renderedFrame = -1;
     bool capturePending;
@@ -39,10 +39,10 @@ partial class BroadcastViewPresenter
     {
         if (capturePending || Applied is null || camera is not { ActiveAndEnabled: true } || session is not { Fresh: true }
             || session.Presented?.View.Sequence == Applied.Sequence) return;
-        StartRoutine(Vouch(Applied));
+        StartRoutine(AcknowledgeFrame(Applied));
     }
 
-    IEnumerator<IWait> Vouch(BroadcastView frame)
+    IEnumerator<IWait> AcknowledgeFrame(BroadcastView frame)
     {
         capturePending = true;
         try
@@ -64,10 +64,10 @@ partial class BroadcastViewPresenter
         var (at, turn, area) = (camera.SceneObject.Position, camera.SceneObject.Rotation, camera.Viewport);
         return BroadcastPresentationRules.CameraPoseMatches(frame.Camera, camera.Orthographic, at.X, at.Y, at.Z, camera.Size, camera.Aspect, turn.X, turn.Y, turn.Z, turn.W)
             && BroadcastPresentationRules.CameraViewportMatches(frame.Camera.Aspect, App.Window.Width, App.Window.Height, area.X, area.Y, area.Width, area.Height)
-            && projection is { } wanted && Matches(camera.Projection, wanted);
+            && canonicalProjection is { } wanted && ProjectionMatches(camera.Projection, wanted);
 
         // A number that is none is near nothing.
-        static bool Matches(Matrix4x4 a, Matrix4x4 b)
+        static bool ProjectionMatches(Matrix4x4 a, Matrix4x4 b)
         {
             for (var i = 0; i < 16; i++)
                 if (!(Math.Abs(a[i / 4, i % 4] - b[i / 4, i % 4]) < Near)) return false;

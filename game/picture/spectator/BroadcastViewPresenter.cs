@@ -71,8 +71,8 @@ public sealed partial class BroadcastViewPresenter : Component
             (Applied, epoch) = (frame, frame.Scope.ViewEpoch);
             motion.Applied();
         }
-        Animate(Applied.Camera);
-        ArrangeNames(main);
+        AnimatePermitted(Applied.Camera);
+        ArrangeLabels(main);
         motion.SaveInTime(session);
     }
 
@@ -100,7 +100,7 @@ public sealed partial class BroadcastViewPresenter : Component
         hobrins.Clear();
         bodies.Clear();
         Applied = null;
-        projection = null;
+        canonicalProjection = null;
         hud?.HideRoster();
     }
 
@@ -133,7 +133,7 @@ public sealed partial class BroadcastViewPresenter : Component
             if (fact.Predicate == "attack-witnessed") ShowAttack(fact, frame.ObservedAtUnixMs - fact.ObservedAtUnixMs);
         if (PelmoraUI.HudLayer is not { } layer) return;
         ForgetConfirmed(frame);
-        (hud ??= new(layer)).Draw(frame, BroadcastPresentationRules.FactsToShow(frame, confirmed));
+        (hud ??= new(layer)).DrawPublicView(frame, BroadcastPresentationRules.FactsToShow(frame, confirmed));
     }
 
     /// The picture keeps the view's own shape; the rest of the screen stays black.
@@ -145,7 +145,7 @@ public sealed partial class BroadcastViewPresenter : Component
         var (share, screen) = (wanted.Aspect, (float)App.Window.Width / Math.Max(1, App.Window.Height));
         eye.Viewport = share >= screen ? new(0, (1 - screen / share) / 2, 1, screen / share) : new((1 - share / screen) / 2, 0, share / screen, 1);
         eye.ResetProjection();
-        projection = eye.Projection;
+        canonicalProjection = eye.Projection;
     }
 
     /// The fall begins as long ago as the attack was seen.
@@ -158,7 +158,7 @@ public sealed partial class BroadcastViewPresenter : Component
         if (hobrins.TryGetValue(fact.HobrinId, out var attacker)) attacker.ImpulseAt = body.FoldAt;
     }
 
-    void Animate(BroadcastCamera eye)
+    void AnimatePermitted(BroadcastCamera eye)
     {
         var now = App.Clock.RealTime;
         foreach (var figure in hobrins.Values) figure.Animate(now);
@@ -166,7 +166,7 @@ public sealed partial class BroadcastViewPresenter : Component
     }
 
     /// Everybody in the view has his name, if need be at the edge of the screen.
-    void ArrangeNames(Camera eye)
+    void ArrangeLabels(Camera eye)
     {
         if (PelmoraUI.WorldLayer is not { Tree: { } tree } layer) return;
         foreach (var figure in hobrins.Values)

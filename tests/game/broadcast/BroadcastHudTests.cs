@@ -36,7 +36,7 @@ public class BroadcastHudTests
             var hud = new BroadcastHud(PelmoraUI.HudLayer!);
             for (var i = 0; i < 3; i++)
             {
-                hud.Draw(view, [claim, claim, claim]);
+                hud.DrawPublicView(view, [claim, claim, claim]);
                 app.Tick();
             }
             // Nothing here changes from run to run but what the machine has of letters.

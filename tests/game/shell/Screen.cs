@@ -20,7 +20,7 @@ sealed class Screen : IDisposable
         App = new(new() { Arguments = ["--data", folder, .. arguments], Environment = new Dictionary<string, string>(), Time = Time, Output = output });
         App.Scenes.Register("Empty", scene => scene.Create("Camera").Add<Camera>(camera => (camera.IsMain, camera.Size) = (true, 1)).SceneObject.Position = new(0, 0, -10));
         AtmosphericArtCatalog.Register(App);
-        PelmoraUI.Register(App);
+        PelmoraUI.Bootstrap(App);
         stored(App.Preferences);
         App.Start("Empty");
     }
