@@ -102,7 +102,7 @@ static class Room
     {
         var (states, reader) = (((VillageOnline)Village(server).Online).Snapshots, ((VillageOnline)Village(guest).Online).Snapshots);
         // The guest's own state: another one ends where its own record should be.
-        var seat = ((VillageOnline)Village(guest).Online).LocalPeer;
+        var seat = ((VillageOnline)Village(guest).Online).NetLocalPeer;
         var (serial, plain, length) = (1 << 20, new NetWriter(8192), states.NetWriteState(seat, 1).Length);
         var ratios = new List<double>();
         for (var round = 0; round < Rounds; round++)

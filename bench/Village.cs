@@ -198,7 +198,7 @@ static class Village
         village.Watch.vigil = Vigil.Free;
         village.Hunter.TurnBack(village.Clock.Now);
         village.Cast.watchHunter = null;
-        village.Effects.Clear();
+        village.Effects.ClearHearthEffects();
         foreach (var person in village.Cast.residents)
         {
             village.Conditions.ClearWound(person);

@@ -17,7 +17,7 @@ public interface IVillageOnline
 
     /// Seats are numbered from 1; 0 is nobody.
     int OwnerPeer => 0;
-    int LocalPeer => 0;
+    int NetLocalPeer => 0;
 
     /// Whose wish is being carried out.
     int ActingPeer => 0;

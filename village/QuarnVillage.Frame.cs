@@ -45,7 +45,7 @@ public sealed partial class QuarnVillage
         Wishes.Poll(keys);
         if (VillageClock.DawnBetween(before, Clock.timeOfDay))
         {
-            Altars.Renew(time);
+            Altars.NewRuneDay(time);
             Steps.EndNight();
         }
         who.previousFeet = who.feet;
@@ -71,9 +71,9 @@ public sealed partial class QuarnVillage
     void CouncilFrame(double time, double dt, Keyboard? keys)
     {
         Benches.LeaveBench();
-        UpdateView(dt, Online.OnlineMenuOpen || Council.Writing || Council.councilTextKeyFrame == Clock.Frame ? null : keys);
+        UpdateView(dt, Online.OnlineMenuOpen || Council.CouncilTyping || Council.councilTextKeyFrame == Clock.Frame ? null : keys);
         PoseSuspendedVillage();
-        if (Council.Gathering)
+        if (Council.BellCutscene)
         {
             Cast.Acting.previousFeet = Cast.Acting.feet;
             UpdateCamera(dt);
@@ -89,8 +89,8 @@ public sealed partial class QuarnVillage
         var free = !Hud.HudConsumesInput;
         if (free) Steps.UpdateTablePlayers(keys);
         var who = Cast.Acting;
-        Benches.UpdateCrafts(time, dt, free && !Watch.Finished && Conditions.ResidentCanAct(who.localResident) ? keys : null);
-        free = !Hud.HudConsumesInput && !Benches.CraftConsumesInput && !Watch.Finished;
+        Benches.UpdateCrafts(time, dt, free && !Watch.WatchFinished && Conditions.ResidentCanAct(who.localResident) ? keys : null);
+        free = !Hud.HudConsumesInput && !Benches.CraftConsumesInput && !Watch.WatchFinished;
         if (!free) keys = null;
         var own = Conditions.ResidentCanAct(who.localResident) ? keys : null;
         var watching = Watch.vigil == Vigil.OnWatch;
@@ -129,7 +129,7 @@ public sealed partial class QuarnVillage
     void Dawn(double time)
     {
         Watch.ResolveWatchDawn();
-        Altars.Renew(time);
+        Altars.NewRuneDay(time);
         Steps.EndNight();
     }
 
@@ -138,7 +138,7 @@ public sealed partial class QuarnVillage
     {
         var who = Cast.Acting;
         var watched = Clearing.CouncilPortraitFigure(Watched);
-        Sky.ShowDaylight(time, watched == who.localResident.figure ? who.feet : watched is { Enabled: true } ? View.Pixel(watched.SceneObject.LocalPosition) : Nowhere);
+        Sky.UpdateDaylight(time, watched == who.localResident.figure ? who.feet : watched is { Enabled: true } ? View.Pixel(watched.SceneObject.LocalPosition) : Nowhere);
         Figures.ChooseInk(Sky.Darkness);
         Fires.Draw(time, Sky.Darkness, View.cameraFocus, Clearing.CouncilFireInView(), Figures);
         Altars.UpdateAltars(time);
@@ -146,7 +146,7 @@ public sealed partial class QuarnVillage
         Sky.BeginWildLights();
         Altars.ShowCharged(Sky, time);
         Wildlife.ShowFireflies(Sky, time);
-        Sky.ShowWildLights();
+        Sky.UpdateWildLights();
         Clearing.UpdateCouncilWorld(time);
         Market.UpdateMarketWorld(time, dt);
         Figures.TrackTravellerInk(watched ?? who.localResident.figure, Conditions.NearestVictim(hidden: true)?.figure);

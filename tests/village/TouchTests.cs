@@ -89,13 +89,13 @@ public class TouchTests
         // The first touch chooses a card, the large button gives the stone.
         Until(CouncilPhase.Voting);
         var (seats, tray) = (village.Council.CouncilSeats.Count, widgets.CouncilTray(fingers.Hud.X, fingers.Hud.Y));
-        fingers.Tap(tray.Card(seats).Center);
+        fingers.Tap(tray.CouncilCard(seats).Center);
         Assert.Equal(CouncilRules.Uncast, village.Council.CouncilLocalSeat.ballot);
         fingers.Tap(widgets.CouncilCastButton(tray.Area).Center);
         Assert.Equal(CouncilRules.Abstain, village.Council.CouncilLocalSeat.ballot);
 
-        for (var night = 0; night < 20000 && !village.Watch.Finished; night++) tiny.Tick();
-        Assert.True(village.Watch.Finished);
+        for (var night = 0; night < 20000 && !village.Watch.WatchFinished; night++) tiny.Tick();
+        Assert.True(village.Watch.WatchFinished);
         tiny.Tick();
         fingers.Tap(Key.F3);
         Assert.NotSame(village, fingers.Village);
@@ -215,7 +215,7 @@ public class TouchTests
         var menu = ((VillageOnline)fingers.Village.Online).Menu;
         menu.Show();
         tiny.Tick(3);
-        var layout = LobbyLayout.On(fingers.Hud.X, fingers.Hud.Y, touch: true);
+        var layout = LobbyLayout.LobbyPage(fingers.Hud.X, fingers.Hud.Y, touch: true);
         fingers.Tap((field == LobbyField.Code ? layout.Code : layout.Name).Center);
         var keys = tiny.App.Input.ScreenKeyboard!;
         Assert.Equal((WritingState.Writing, field == LobbyField.Code), (keys.State, keys.Latin));

@@ -17,13 +17,13 @@ public sealed partial class Council
     PhoneKeyboard Phone => village.Hud.Writing;
 
     /// Somebody writes a line: the keys are his.
-    public bool Writing => councilPen is not null || Phone.ForCouncil;
+    public bool CouncilTyping => councilPen is not null || Phone.ForCouncil;
 
     public void BeginCouncilDraft(Keyboard? keys, string opening)
     {
         CloseCouncilDraft();
         if (!Phone.OpenPhoneKeyboard(opening, "Реплика у костра", CouncilDraftLimit, council: true)) councilPen = keys?.Type(WriteCouncilCharacter);
-        if (!Writing) return;
+        if (!CouncilTyping) return;
         councilDraft = opening;
         councilTextKeyFrame = village.Clock.Frame;
     }
@@ -55,7 +55,7 @@ public sealed partial class Council
 
     public void CloseCouncilDraft()
     {
-        if (Writing) councilTextKeyFrame = village.Clock.Frame;
+        if (CouncilTyping) councilTextKeyFrame = village.Clock.Frame;
         Phone.ClosePhoneKeyboard(council: true);
         councilPen?.Dispose();
         councilPen = null;

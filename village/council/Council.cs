@@ -36,7 +36,7 @@ public sealed partial class Council(QuarnVillage village)
     public int spectatorIndex;
 
     /// The bell is being rung, and people are still where they were.
-    public bool Gathering => councilPhase is CouncilPhase.Ringing or CouncilPhase.PatrolRinging;
+    public bool BellCutscene => councilPhase is CouncilPhase.Ringing or CouncilPhase.PatrolRinging;
 
     public double CouncilPhaseLength => councilPhase switch
     {
@@ -67,7 +67,7 @@ public sealed partial class Council(QuarnVillage village)
         : village.Watch.vigil != Vigil.OnWatch || HeldToday || BellSilent ? 0
         : (float)Math.Clamp((village.Clock.timeOfDay - 0.3) / 0.32, 0, 1);
 
-    public string CouncilBellHint => village.Watch.Finished ? "Дозор окончен"
+    public string CouncilBellHint => village.Watch.WatchFinished ? "Дозор окончен"
         : village.Watch.vigil != Vigil.OnWatch ? KeyTexts.BeginWatch
         : HeldToday ? "Следующий звон — завтра"
         : BellSilent ? "Колокол умолкает до вечера"

@@ -5,7 +5,7 @@ namespace Pelmora.Village;
 /// The five pockets at the lower edge: keys and mouse take things in hand, move them and lay them on the ground.
 public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
-    const int Pitch = 42, Pocket = 38, Width = 206, DragFrom = 4, FingerDragFrom = 7;
+    const int PocketPitch = 42, PocketWidth = 38, BeltWidth = 206, DragFrom = 4, FingerDragFrom = 7;
     const double LongPress = 0.34;
 
     readonly ConditionRows conditions = new(village.Clock, village.Cast, village.Satchels, kit);
@@ -18,8 +18,8 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
     bool hudDragged;
     float pocketFocus = -1, pocketHighlight, runeImprint;
 
-    public static Rect BeltBounds(float w, float h) => new(MathF.Floor((w - Width) / 2), h - 57, Width, Pocket);
-    public static Rect PocketBounds(Rect belt, int slot) => new(belt.X + Pitch * slot, belt.Y, Pocket, Pocket);
+    public static Rect BeltBounds(float w, float h) => new(MathF.Floor((w - BeltWidth) / 2), h - 57, BeltWidth, PocketWidth);
+    public static Rect PocketBounds(Rect belt, int slot) => new(belt.X + PocketPitch * slot, belt.Y, PocketWidth, PocketWidth);
 
     /// A finger that stays on a pocket looks at what is in it.
     bool InspectingPocket => kit.MobileTouchActive && hudPointerSlot >= 0 && !hudDragged && village.Clock.Unscaled - pocketPressedAt >= LongPress;
@@ -56,7 +56,7 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
 
     public void UpdatePockets(VillageHud hud, Keyboard? keys, Mouse? mouse, float w, float h)
     {
-        if (keys?.Pressed(Keys.Companion) == true || village.Watch.Finished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
+        if (keys?.Pressed(Keys.Companion) == true || village.Watch.WatchFinished || !village.Conditions.ResidentCanAct(village.Cast.Acting.localResident))
         {
             ForgetHudPress();
             return;
@@ -102,8 +102,8 @@ public sealed class Belt(QuarnVillage village, HudKit kit, WatchTexts texts)
         var (belt, satchels) = (BeltBounds(w, h), village.Satchels);
         var (under, dragged) = (PocketUnder(belt, hud.Pointer), hudDragged ? hudPointerSlot : -1);
         kit.DrawFitting("Belt", belt.X - 8, belt.Y + 8);
-        for (var i = 0; i < QuarnSatchel.Size; i++) DrawPocket(i, belt.X + Pitch * i, belt.Y, i == dragged);
-        if (pocketHighlight > 0.02f && pocketFocus >= 0) DrawHighlight(MathF.Round(belt.X + Pitch * pocketFocus), belt.Y, HudGold.WithAlpha(pocketHighlight));
+        for (var i = 0; i < QuarnSatchel.Size; i++) DrawPocket(i, belt.X + PocketPitch * i, belt.Y, i == dragged);
+        if (pocketHighlight > 0.02f && pocketFocus >= 0) DrawHighlight(MathF.Round(belt.X + PocketPitch * pocketFocus), belt.Y, HudGold.WithAlpha(pocketHighlight));
         if (InspectingPocket && satchels.CountAt(hudPointerSlot) > 0)
         {
             var words = inspected.Of((int)satchels.ItemAt(hudPointerSlot), static it =>

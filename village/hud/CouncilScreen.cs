@@ -20,7 +20,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
     public BallotTray CouncilTray(float w, float h) => widgets.CouncilTray(w, h);
 
     /// The card of whoever speaks here: as wide as its name asks.
-    Rect Identity(float w)
+    Rect CouncilIdentity(float w)
     {
         var width = Council.CouncilLocalSeat is { } own ? Math.Clamp(kit.HudMeasure(own.name) + 39, 113, 190) : 113;
         return new(MathF.Floor(w) - 7 - width, 7, width, 36);
@@ -36,7 +36,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
             kit.FloatingCaption(w / 2, h - 40, "Деревня собирается у лесного костра", HudPaper, w - 20);
             return;
         }
-        if (identity) DrawIdentity(hud, Identity(w), own, two);
+        if (identity) DrawIdentity(hud, CouncilIdentity(w), own, two);
         if (phase == CouncilPhase.Discussion && own is not null)
         {
             speech.DrawCouncilSpeech(hud, w, widgets.CouncilBark(w, h).Y - 4);
@@ -52,7 +52,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
 
     void DrawBanner(float w, CouncilPhase phase, bool identity)
     {
-        var card = Identity(w).X;
+        var card = CouncilIdentity(w).X;
         var width = identity ? Math.Min(196, card - 9) : 196;
         var x = MathF.Round((w - width) / 2);
         if (identity) x = Math.Max(4, Math.Min(x, card - width - 5));
@@ -125,7 +125,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
             if (finished) widgets.SendCouncilDraft();
             return true;
         }
-        if (village.Cast.secondTraveller is not null && (keys?.Pressed(Keys.Companion) == true || click && hud.Points(Identity(w))))
+        if (village.Cast.secondTraveller is not null && (keys?.Pressed(Keys.Companion) == true || click && hud.Points(CouncilIdentity(w))))
         {
             Council.CloseCouncilDraft();
             Council.CouncilSwitchTraveller();
@@ -163,7 +163,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
     void Speak(VillageHud hud, Keyboard? keys, bool enter, bool click, Rect bar, CouncilSeat own)
     {
         var onLine = click && hud.Points(widgets.CouncilLine(bar));
-        if (Council.Writing)
+        if (Council.CouncilTyping)
         {
             if (keys?.Pressed(Key.Escape) == true)
             {
@@ -207,7 +207,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         }
         for (var i = 0; click && i <= seats; i++)
         {
-            if (!hud.Points(tray.Card(i))) continue;
+            if (!hud.Points(tray.CouncilCard(i))) continue;
             var value = i == seats ? Abstain : i;
             if (value == own.number - 1) return;
             if (value == councilChoice) Council.CouncilVote(value);

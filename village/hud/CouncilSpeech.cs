@@ -3,7 +3,7 @@ namespace Pelmora.Village;
 /// The speech bubbles over the heads at the fire, and whose head is where.
 public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
 {
-    const int Face = 24;
+    const int CouncilPortraitSize = 24;
 
     /// Numbers of seats; there are never more people than snapshots can name.
     public static readonly string[] Digits = [.. Enumerable.Range(0, 49).Select(number => number.ToString(System.Globalization.CultureInfo.InvariantCulture))];
@@ -185,5 +185,5 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
         kit.DrawCell(councilPortraits, Math.Clamp(seat.trade, 0, TradeNames.Length - 1), Math.Clamp(seat.likeness, 0, 2), TradeNames.Length, 3, area);
     }
 
-    public static Rect CouncilPortraitAt(float centerX, float top) => new(MathF.Round(centerX - Face / 2), MathF.Round(top), Face, Face);
+    public static Rect CouncilPortraitAt(float centerX, float top) => new(MathF.Round(centerX - CouncilPortraitSize / 2), MathF.Round(top), CouncilPortraitSize, CouncilPortraitSize);
 }

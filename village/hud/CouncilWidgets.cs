@@ -3,14 +3,14 @@ using static Pelmora.Village.CouncilRules;
 namespace Pelmora.Village;
 
 /// Where the ballots lie. The last card, after those of the seats, is the white stone.
-public readonly record struct BallotTray(Rect Area, int Columns)
+public readonly record struct BallotTray(Rect Area, int CouncilColumns)
 {
     public const int CardPitch = 52;
 
-    public Rect Card(int index)
+    public Rect CouncilCard(int index)
     {
-        var width = MathF.Floor((Area.Width - 12) / Columns);
-        return new(Area.X + MathF.Floor((Area.Width - width * Columns) / 2) + index % Columns * width, Area.Y + 5 + index / Columns * CardPitch, width - 2, CardPitch - 2);
+        var width = MathF.Floor((Area.Width - 12) / CouncilColumns);
+        return new(Area.X + MathF.Floor((Area.Width - width * CouncilColumns) / 2) + index % CouncilColumns * width, Area.Y + 5 + index / CouncilColumns * CardPitch, width - 2, CardPitch - 2);
     }
 }
 
@@ -98,7 +98,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
             kit.HudFill(reply, pointed ? HudLeather : HudSocket);
             kit.DrawFitting(ReplyIcons[i], reply.X + 3, Touch ? reply.Center.Y - 10 : reply.Y);
             kit.HudText(reply.X + 25, Touch ? reply.Center.Y - 8 : reply.Y + 1, kit.FitInk(LabelsOf(own)[i], reply.Width - 26), HudPaper);
-            if (pointed && !waits && !Council.Writing) hud.Hover("Сказать", RepliesOf(own)[i]);
+            if (pointed && !waits && !Council.CouncilTyping) hud.Hover("Сказать", RepliesOf(own)[i]);
         }
     }
 
@@ -107,7 +107,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         kit.HudFill(line, HudSocket);
         kit.Bar(line.X + 1, line.Y + 1, line.Width - 2, 1, HudRim);
         kit.DrawCouncilStamp(4, line.X + 3, line.Y + 1);
-        var (writing, room) = (Council.Writing || Council.councilDraft.Length > 0, send.X - line.X - 28);
+        var (writing, room) = (Council.CouncilTyping || Council.councilDraft.Length > 0, send.X - line.X - 28);
         var text = writing ? kit.EndOf(Council.councilDraft, room - 4) : kit.FitInk("Написать у костра", room);
         kit.HudText(line.X + 26, Touch ? line.Center.Y - 8 : line.Y + 3, text, writing ? HudPaper : HudMuted);
         if (writing && (int)(2 * village.Clock.Unscaled) % 2 == 0) kit.Bar(line.X + 27 + kit.HudMeasure(text), line.Y + 6, 1, 11, HudGold);
@@ -131,7 +131,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         {
             var seat = i < seats.Count ? seats[i] : null;
             if (seat is { ballot: not Uncast }) stones++;
-            DrawCard(hud, faces, tray.Card(i), seat, seat is not null && seat == own, choice == (seat is null ? Abstain : i), done);
+            DrawCard(hud, faces, tray.CouncilCard(i), seat, seat is not null && seat == own, choice == (seat is null ? Abstain : i), done);
         }
         DrawFooter(tray.Area, own, done, choice, stones);
     }

@@ -25,7 +25,7 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
         kit.KeyCap(w - 25, 32, Keys.Cap(Keys.Guide));
         if (hud.Points(GuideBook.HelpTab(w))) hud.Hover("Путевая книжка", KeyTexts.Guide);
 
-        if (village.Watch.Finished) DrawResult(w, h);
+        if (village.Watch.WatchFinished) DrawResult(w, h);
         else if (village.Watch.vigil == Vigil.OnWatch)
         {
             DrawCouncilBellDial(hud, w);

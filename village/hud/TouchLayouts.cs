@@ -10,7 +10,7 @@ public sealed class TouchLayouts
 
     /// The village itself, with nothing over it.
     public const int World = 0;
-    const int FirstBench = 2;
+    const int TouchBench = 2;
 
     readonly QuarnVillage village;
     readonly ActionOffers offers;
@@ -35,7 +35,7 @@ public sealed class TouchLayouts
 
     public int TouchMode =>
         SomethingIsOpen ? Menu
-        : village.Benches.work.bench is { } bench ? FirstBench + bench.trade
+        : village.Benches.work.bench is { } bench ? TouchBench + bench.trade
         : World;
 
     /// Once a frame, before anybody reads keys or the mouse.
@@ -46,11 +46,11 @@ public sealed class TouchLayouts
         var scale = kit.ScaleOn(surface);
         var (w, h) = (surface.Width / scale, surface.Height / scale);
         laidOutMode = TouchMode;
-        var walks = laidOutMode == World && !village.Watch.Finished && village.Conditions.ResidentCanAct(village.Cast.Acting.localResident);
+        var walks = laidOutMode == World && !village.Watch.WatchFinished && village.Conditions.ResidentCanAct(village.Cast.Acting.localResident);
         var width = Math.Max(Math.Min(MathF.Floor((w - 206) * 0.5f) - 66, 143), 62);
         Input.Layout(laidOutMode, walks, new(Math.Min(width * 0.5f, 55), h - 58), new(0, Math.Max(h - 157, 0), width, Math.Min(h, 157)));
         if (laidOutMode == World) LayoutWorldButtons(w, h);
-        else if (laidOutMode >= FirstBench) LayoutWorkButtons(w, h, laidOutMode - FirstBench);
+        else if (laidOutMode >= TouchBench) LayoutWorkButtons(w, h, laidOutMode - TouchBench);
         Input.Poll(surface, scale, cancelTouchDrag);
     }
 
@@ -78,10 +78,10 @@ public sealed class TouchLayouts
     int CollectActions(Traveller who)
     {
         var (watch, online, spectating) = (village.Watch, village.Online, village.Council.CouncilSpectating);
-        var count = watch.Finished ? 0 : offers.CollectVillageActions();
-        var begins = !online.NetGuest || (online.OwnerPeer == online.LocalPeer && online.Peers.Count > 1);
+        var count = watch.WatchFinished ? 0 : offers.CollectVillageActions();
+        var begins = !online.NetGuest || (online.OwnerPeer == online.NetLocalPeer && online.Peers.Count > 1);
         if (begins && (watch.vigil != Vigil.OnWatch || (spectating && !online.NetGuest))) offers.hearthActions[count++] = new(Keys.Watch, "Book", "Дозор", "Дозор");
-        if (!watch.Finished && (!online.NetGuest || spectating) && !who.ChangingShape)
+        if (!watch.WatchFinished && (!online.NetGuest || spectating) && !who.ChangingShape)
         {
             var word = spectating ? "Обзор" : village.Cast.secondTraveller is not null ? "Смена" : "Вдвоём";
             offers.hearthActions[count++] = new(Keys.Companion, "Focus", word, word);

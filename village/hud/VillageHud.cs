@@ -153,7 +153,7 @@ public sealed class VillageHud
         village.Online.DrawLobbyTab(this, w);
         belt.DrawBelt(this, w, h);
         actions.DrawMonsterHud(w, h);
-        if (!village.Watch.Finished) actions.DrawVillageActions(this, w, h, belt.Lift);
+        if (!village.Watch.WatchFinished) actions.DrawVillageActions(this, w, h, belt.Lift);
         if (hudHelp) book.DrawHearthGuide(w, h);
         return !hudHelp;
     }

@@ -37,7 +37,7 @@ public sealed class WatchTexts(QuarnVillage village)
 
     /// For whom a guest still waits.
     string? CannotBegin => village.Online is not { NetGuest: true } online ? null
-        : online.LocalPeer != online.OwnerPeer ? "Ждём хозяина комнаты"
+        : online.NetLocalPeer != online.OwnerPeer ? "Ждём хозяина комнаты"
         : online.Peers.Count < 2 ? "Ждём второго путника"
         : null;
 
@@ -51,7 +51,7 @@ public sealed class WatchTexts(QuarnVillage village)
     {
         get
         {
-            if (Watch.Finished) return over.Of((Watch.watchResult, NextWatchHint), static it => $"{it.Result} · {it.Next}");
+            if (Watch.WatchFinished) return over.Of((Watch.watchResult, NextWatchHint), static it => $"{it.Result} · {it.Next}");
             if (Watch.vigil != Vigil.OnWatch) return "";
             if (village.Council.CouncilSpectating)
                 return Touch ? "Наблюдение · Смените путника, чтобы осмотреть деревню."

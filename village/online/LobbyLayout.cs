@@ -3,7 +3,7 @@ namespace Pelmora.Village;
 /// Every rectangle of the room menu, for drawing and for clicks. Fingers get two columns of larger places.
 public readonly record struct LobbyLayout(Rect p, bool Touch = false)
 {
-    public static LobbyLayout On(float width, float height, bool touch)
+    public static LobbyLayout LobbyPage(float width, float height, bool touch)
     {
         var (w, h) = (Math.Min(width - 12, touch ? 548 : 372), Math.Min(height - 10, 294));
         return new(new(MathF.Floor((width - w) / 2), MathF.Floor((height - h) / 2), w, h), touch);

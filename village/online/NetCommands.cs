@@ -42,7 +42,7 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
         reader.UInt32(out var number);
         if ((int)round != online.netRound || netLastCommand.TryGetValue(peer, out var last) && (int)number <= last) return;
         netLastCommand[peer] = (int)number;
-        if (Apply(peer, (NetCommand)op, reader.Rest())) online.Hurry(peer);
+        if (NetAction(peer, (NetCommand)op, reader.Rest())) online.Hurry(peer);
     }
 
     bool Afford(int peer)
@@ -54,7 +54,7 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
     }
 
     /// False when the payload ends too early.
-    bool Apply(int peer, NetCommand command, ReadOnlySpan<byte> payload)
+    bool NetAction(int peer, NetCommand command, ReadOnlySpan<byte> payload)
     {
         if (command == NetStart && peer == online.OwnerPeer) online.NetStartWatch();
         if (command == CraftCommand) village.Benches.NetCraftCommand(peer, payload);

@@ -130,7 +130,7 @@ public sealed partial class NetMovement
             {
                 Gait(pose.id).track.Push(pose);
                 stats.remoteHobrins++;
-                probe?.Trace(pose);
+                probe?.TraceRemoteMotion(pose);
                 continue;
             }
             if (!motionSpawned || ownMotionId != own) Spawn(own, pose);
@@ -138,7 +138,7 @@ public sealed partial class NetMovement
         }
         for (var id = 1; id <= MaxHobrins; id++)
             if (id != own && lastMotionInterest[id] != tick) networkGaits[id] = null;
-        probe?.Observe(stats, session.RttMs);
+        probe?.ObserveMotionAcknowledgement(stats, session.RttMs);
     }
 
     void Spawn(int own, in Pose pose)

@@ -53,11 +53,11 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
     {
         AttachMovement(QuarnNetSession.Active);
         if (motionSession is not { } session) return;
-        proof?.Run();
+        proof?.RunGameProof();
         motionAccumulator += Math.Clamp(dt, 0, LongestFrame);
         if (!session.IsAuthority)
         {
-            probe?.Step(session, motionSpawned);
+            probe?.StepMotionProof(session, motionSpawned);
             if (session.IsClientReady && motionSpawned) StepGuest(session, dt, acceptLocalKeys);
             else motionAccumulator = 0;
             return;
@@ -76,7 +76,7 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
             session.MoveInput -= ReceiveMotionInput;
             session.MoveState -= ReceiveMotionState;
             session.PeerLeft -= ForgetMotionPeer;
-            proof?.Detach();
+            proof?.DetachGameProof();
         }
         motionSession = null;
         Array.Clear(motionInbox);
@@ -101,7 +101,7 @@ public sealed partial class NetMovement(QuarnVillage village, VillageOnline onli
         session.MoveState += ReceiveMotionState;
         session.PeerLeft += ForgetMotionPeer;
         proof ??= GameProof.For(village, online, session);
-        proof?.Attach(session);
+        proof?.AttachGameProof(session);
         if (!session.IsAuthority) probe ??= MotionProbe.For(village, online);
     }
 

@@ -51,14 +51,14 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
     /// Map pixels a second; 0 for who may not walk.
     public float NetHobrinSpeed(Resident? person)
     {
-        if (person is null || village.Watch.Finished || village.Council.councilPhase != CouncilPhase.None || NetMorphing(person) || AtBench(person)) return 0;
+        if (person is null || village.Watch.WatchFinished || village.Council.councilPhase != CouncilPhase.None || NetMorphing(person) || AtBench(person)) return 0;
         var speed = village.Conditions.ResidentIsWolf(person) ? TravellerSteps.BeastSpeed : TravellerSteps.HumanSpeed;
         return speed * village.Conditions.ResidentMovementScale(person);
     }
 
     public bool NetMayAct(int peer) =>
         netSeats.TryGetValue(peer, out var person) && village.Conditions.ResidentCanAct(person) && village.Council.councilPhase == CouncilPhase.None
-        && !village.Watch.Finished && !NetMorphing(person);
+        && !village.Watch.WatchFinished && !NetMorphing(person);
 
     bool AtBench(Resident person) =>
         online.NetAuthority ? village.Benches.NetCrafting(NetPeerOf(person)) : person == Cast.Acting.localResident && village.Benches.work.bench is not null;

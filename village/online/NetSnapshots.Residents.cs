@@ -15,7 +15,7 @@ public sealed partial class NetSnapshots
             var (seen, owner) = (NetInRange(viewpoint, person.at), village.Satchels.Owner(person));
             var (wolf, morph, action, begun) = BodyOf(person, now);
             // Whose night it is one learns from being the beast, from seeing it, or when all is over.
-            var knows = village.Watch.Finished || seen && wolf || person == recipient && recipient == village.Cast.rivalTraveller;
+            var knows = village.Watch.WatchFinished || seen && wolf || person == recipient && recipient == village.Cast.rivalTraveller;
             var flags = (village.Council.councilExiles.Contains(person) ? Exiled : 0) | (village.Watch.vampireNight && knows ? Vampire : 0);
             if (seen) flags |= Observable | (owner.wounded ? Wounded : 0) | (owner.lost ? Lost : 0) | (owner.patrolBleeding ? Bleeding : 0);
             writer.Byte((byte)online.NetPeerOf(person)).Byte((byte)online.NetHobrinTrade(person)).Vector2(seen ? person.at : default);
@@ -68,7 +68,7 @@ public sealed partial class NetSnapshots
             var person = cast.residents[id - 1];
             var (peer, trade, at, wolf, morph, flags) = (reader.Byte(), reader.Byte(), reader.Point(), reader.Bool(), reader.Byte() / 255f, reader.Byte());
             StateReader.Demand(trade < Professions.Length, "Nobody has such a trade.");
-            var (me, owner) = (peer != 0 && peer == online.LocalPeer, village.Satchels.Owner(person));
+            var (me, owner) = (peer != 0 && peer == online.NetLocalPeer, village.Satchels.Owner(person));
             if (peer != 0) seats.netSeats[peer] = person;
             var who = cast.TravellerOf(person) ?? cast.AddTraveller(person);
             if ((flags & Observable) == 0) netInSight.Remove(person);
@@ -79,7 +79,7 @@ public sealed partial class NetSnapshots
             else village.Council.councilExiles.Remove(person);
             (owner.snareEnd, owner.snareLength, owner.restraint, owner.hurtAt) = (now + reader.Float(), reader.Float(), reader.Item(), now - reader.Float());
             var (held, gesture, begun) = (reader.Item(), reader.Text(), now - reader.Float());
-            if (format >= 2) ReadMonsterBody(ref reader, person, id, owner, me, now, at);
+            if (format >= 2) NetReadMonsterBody(ref reader, person, id, owner, me, now, at);
             if ((flags & Vampire) != 0) village.Watch.vampireNight = true;
 
             (who.profession, who.wolfForm, who.morph) = (Math.Min((int)trade, TradeNames.Length - 1), wolf, morph);
@@ -127,7 +127,7 @@ public sealed partial class NetSnapshots
         (owner.lungeReady, owner.shotReady) = (now + reader.Float(), now + reader.Float());
     }
 
-    void ReadMonsterBody(ref StateReader reader, Resident person, int id, PocketOwner owner, bool me, double now, Vector2 at)
+    void NetReadMonsterBody(ref StateReader reader, Resident person, int id, PocketOwner owner, bool me, double now, Vector2 at)
     {
         var landed = false;
         if (reader.Bool())

@@ -174,7 +174,7 @@ public sealed partial class NetSnapshots
     void ReadBellClue(ref StateReader reader)
     {
         var clue = reader.AtEnd ? (byte)0 : reader.Byte();
-        village.Belfry.remoteClue = (clue, clue == 0 ? default : reader.Point());
+        village.Belfry.netBellClue = (clue, clue == 0 ? default : reader.Point());
     }
 
     void NetWriteVillageExtensions(NetWriter writer, Resident recipient, double now)

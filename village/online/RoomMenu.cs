@@ -22,7 +22,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
     HudKit Kit => village.Hud.Kit;
     string Name => kept.lobbyName.Trim();
 
-    LobbyLayout Layout(float w, float h) => LobbyLayout.On(w, h, Kit.MobileTouchActive);
+    LobbyLayout Layout(float w, float h) => LobbyLayout.LobbyPage(w, h, Kit.MobileTouchActive);
     PhoneKeyboard Phone => village.Hud.Writing;
 
     bool MayStart(QuarnNetSession s) =>

@@ -5,10 +5,10 @@ namespace Pelmora.Village;
 /// The two frames of a shared village. Their steps are in a binding order.
 public sealed partial class VillageOnline
 {
-    bool Resting => village.Council.councilPhase == CouncilPhase.None && !village.Watch.Finished;
+    bool Resting => village.Council.councilPhase == CouncilPhase.None && !village.Watch.WatchFinished;
 
     /// All rules for all seats, and nothing to see.
-    void AuthorityFrame(QuarnNetSession session, double time, double dt)
+    void NetAuthorityFrame(QuarnNetSession session, double time, double dt)
     {
         village.Bats.AdvanceBatFlights(time);
         if (village.Council.councilPhase != CouncilPhase.None) village.Council.StepCouncil(dt);
@@ -33,7 +33,7 @@ public sealed partial class VillageOnline
             if (movement.Steps != walked) village.Effects.UpdateItemEffects(time);
             village.Watch.CheckWatchVictory();
         }
-        if (village.Watch.Finished) session.SetRoundStarted(false);
+        if (village.Watch.WatchFinished) session.SetRoundStarted(false);
     }
 
     void AdvanceVillage(double time, double dt)
@@ -44,7 +44,7 @@ public sealed partial class VillageOnline
         if (VillageClock.DawnBetween(before, clock.timeOfDay))
         {
             village.Watch.ResolveWatchDawn();
-            village.Altars.Renew(time);
+            village.Altars.NewRuneDay(time);
             foreach (var person in seats.netSeats.Values)
                 if (village.Cast.TravellerOf(person) is { } who) (who.runeCount, who.wolfForm) = (0, false);
         }
@@ -65,7 +65,7 @@ public sealed partial class VillageOnline
         village.UpdateNightSky(dt, time, preview: false);
     }
 
-    void GuestFrame(double time, double dt)
+    void NetClientFrame(double time, double dt)
     {
         var (keys, mouse, hud) = (village.App.Input.Keyboard, village.App.Input.Mouse, village.Hud);
         hud.UpdateFlatHudInput(keys, mouse);
@@ -73,14 +73,14 @@ public sealed partial class VillageOnline
         var free = !OnlineMenuOpen && !council && village.Benches.work.bench is null;
         if (free && keys?.Pressed(Keys.Watch) == true) NetSendCommand(NetStart, []);
         var who = village.Cast.Acting;
-        village.Benches.NetCraftFrame(time, dt, !OnlineMenuOpen && !council && !hud.HudConsumesInput && !village.Watch.Finished && village.Conditions.ResidentCanAct(who.localResident));
+        village.Benches.NetCraftFrame(time, dt, !OnlineMenuOpen && !council && !hud.HudConsumesInput && !village.Watch.WatchFinished && village.Conditions.ResidentCanAct(who.localResident));
         crafts.VerifyCraftFromClient();
         free = free && village.Benches.work.bench is null;
-        var own = free && !hud.HudConsumesInput && !village.Benches.CraftConsumesInput && !village.Watch.Finished;
+        var own = free && !hud.HudConsumesInput && !village.Benches.CraftConsumesInput && !village.Watch.WatchFinished;
         if (own && village.Conditions.ResidentCanAct(who.localResident)) village.Wishes.Poll(keys);
-        if (keys?.Pressed(Keys.Companion) == true && village.Council.CouncilSpectating && !village.Council.Writing) village.Council.CycleCouncilObserver();
+        if (keys?.Pressed(Keys.Companion) == true && village.Council.CouncilSpectating && !village.Council.CouncilTyping) village.Council.CycleCouncilObserver();
 
-        var turning = !OnlineMenuOpen && !village.Council.Writing && village.Council.councilTextKeyFrame != village.Clock.Frame && village.Benches.work.bench is null;
+        var turning = !OnlineMenuOpen && !village.Council.CouncilTyping && village.Council.councilTextKeyFrame != village.Clock.Frame && village.Benches.work.bench is null;
         village.UpdateView(dt, turning ? keys : null);
         movement.NetStepMovement(dt, own);
         if (!council) village.FlatView.Zoom(village.villageCamera, own && mouse is not null ? mouse.Wheel : 0, dt);

@@ -68,7 +68,7 @@ public sealed partial class VillageOnline : IVillageOnline
 
     public bool netHasWeather => snapshots.netHasWeather;
     public int OwnerPeer => net?.OwnerPeer ?? 0;
-    public int LocalPeer => net?.LocalPeer ?? 0;
+    public int NetLocalPeer => net?.LocalPeer ?? 0;
     public IReadOnlyList<int> Peers => net?.Peers ?? [];
     public bool WorksByItself => crafts.Works;
     public int ActingPeer => seats.netActingPeer;
@@ -106,13 +106,13 @@ public sealed partial class VillageOnline : IVillageOnline
             if (net != session) Attach(session);
             if (session.IsAuthority)
             {
-                AuthorityFrame(session, time, dt);
+                NetAuthorityFrame(session, time, dt);
                 SendStates(session, time);
                 return true;
             }
             if (snapshots.netReceived)
             {
-                GuestFrame(time, dt);
+                NetClientFrame(time, dt);
                 return true;
             }
         }

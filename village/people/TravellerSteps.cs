@@ -170,7 +170,7 @@ public sealed class TravellerSteps(QuarnVillage village)
         if (keys.Pressed(Keys.Watch))
         {
             if (watch.vigil != Vigil.OnWatch || village.Council.CouncilSpectating)
-                watch.ReplayWatch(duel: cast.secondTraveller is not null && (keys.Modifiers.HasFlag(Modifiers.Shift) || watch.Finished && cast.rivalTraveller is not null));
+                watch.ReplayWatch(duel: cast.secondTraveller is not null && (keys.Modifiers.HasFlag(Modifiers.Shift) || watch.WatchFinished && cast.rivalTraveller is not null));
         }
         else if (keys.Pressed(Keys.Companion)) SwitchTraveller();
     }
@@ -178,7 +178,7 @@ public sealed class TravellerSteps(QuarnVillage village)
     void SwitchTraveller()
     {
         var cast = village.Cast;
-        if (Who.ChangingShape || village.Watch.Finished) return;
+        if (Who.ChangingShape || village.Watch.WatchFinished) return;
         if (village.Council.CouncilSpectating)
         {
             village.Council.CycleCouncilObserver();

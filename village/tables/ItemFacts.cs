@@ -89,10 +89,10 @@ public sealed record ItemFacts(QuarnItem Kind, string Name, int Stack = 6)
         new(QuarnItem.Snare, "Верёвочный силок", Stack: 3)
         {
             Verb = "Поставить силок", Button = "Силок", Sold = (1, 5), Made = (1, 1, [new(QuarnItem.Cloth, 1), new(QuarnItem.Resin, 1)]),
-            Problem = static use => use.Village.Effects.SnareNear(use.SnareSpot) ? "Рядом уже есть силок" : null,
+            Problem = static use => use.Village.Effects.SnareNear(use.snareAt) ? "Рядом уже есть силок" : null,
             Use = static use =>
             {
-                use.Village.Effects.LayWatchSnare(use.SnareSpot, use.Who.localResident, use.Now);
+                use.Village.Effects.LayWatchSnare(use.snareAt, use.Who.localResident, use.Now);
                 return "Силок поставлен";
             },
         },

@@ -14,7 +14,7 @@ public sealed class GroundEffects(QuarnVillage village)
     VillageFigures Figures => village.Figures;
 
     /// A new watch begins on clean ground.
-    public void Clear()
+    public void ClearHearthEffects()
     {
         foreach (var snare in watchSnares) snare.ink.SceneObject.Destroy();
         foreach (var circle in dustCircles) circle.ink.SceneObject.Destroy();

@@ -18,7 +18,7 @@ public sealed class ItemUse(QuarnVillage village)
     /// For items that reach somebody: who that is.
     public Resident Target => Owner.focus!;
     public Fixture? UnlitTorch => village.Fires.NearestUnlit(Who.feet, TorchReach);
-    public Vector2 SnareSpot => Before(17);
+    public Vector2 snareAt => Before(17);
 
     /// A place on the ground before the traveller.
     public Vector2 Before(float distance) => village.Ground.DropSpot(Who.feet, Who.worldHeading, distance);

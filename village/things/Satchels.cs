@@ -49,7 +49,7 @@ public sealed class Satchels(QuarnVillage village)
         if (!satchelReady) return;
         foreach (var item in looseItems) item.ink.SceneObject.Destroy();
         looseItems.Clear();
-        village.Effects.Clear();
+        village.Effects.ClearHearthEffects();
         foreach (var person in village.Cast.residents)
         {
             person.pockets?.RemoveDrawings();

@@ -183,7 +183,7 @@ public sealed class NightPatrols(QuarnVillage village)
     public void StepPatrols(double time, double dt)
     {
         if (patrols.Count == 0 || village.Online.NetGuest) return;
-        if (!village.Clock.MoonIsUp || village.Watch.Finished)
+        if (!village.Clock.MoonIsUp || village.Watch.WatchFinished)
         {
             EndPatrols();
             return;

@@ -91,7 +91,7 @@ public sealed class RuneAltars
     }
 
     /// At dawn yesterday's altars fall and others rise.
-    public void Renew(double time)
+    public void NewRuneDay(double time)
     {
         foreach (var stone in stones)
         {

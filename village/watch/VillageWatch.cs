@@ -19,7 +19,7 @@ public sealed class VillageWatch(QuarnVillage village)
     /// Whether tonight's monster flies.
     public bool vampireNight;
 
-    public bool Finished => vigil is Vigil.VillageWins or Vigil.WolfWins;
+    public bool WatchFinished => vigil is Vigil.VillageWins or Vigil.WolfWins;
 
     public string MonsterDrawingName => vampireNight ? "Vampire" : "Werewolf";
 

@@ -34,7 +34,7 @@ public sealed class Belfry
     public double bellUntil;
 
     /// Where it points for a guest, as the server told it: that one knows also whom he can't see.
-    public (byte Clue, Vector2 Point) remoteClue;
+    public (byte Clue, Vector2 Point) netBellClue;
 
     /// Where the ringing bell points: 1 to somebody wounded, 2 to a charged altar, 0 nowhere.
     public byte FindCraftBellClue(Vector2 origin, out Vector2 point)
@@ -50,8 +50,8 @@ public sealed class Belfry
     /// The same for the compass, with its caption.
     public bool CraftBellSignal(out Vector2 point, out string? label)
     {
-        var clue = remoteClue.Clue;
-        if (village.Online.NetGuest) point = remoteClue.Point;
+        var clue = netBellClue.Clue;
+        if (village.Online.NetGuest) point = netBellClue.Point;
         else clue = FindCraftBellClue(village.Cast.Acting.feet, out point);
         label = clue switch { 1 => "Раненый", 2 => "Рунный камень", _ => null };
         return label is not null;
@@ -63,7 +63,7 @@ public sealed class Belfry
         var council = village.Council;
         DrawPatrolRinger(council.councilTime);
         var picture = still.frames[0];
-        if (council.Gathering)
+        if (council.BellCutscene)
         {
             if (council is { councilPhase: CouncilPhase.Ringing, councilCaller: { } caller }) DrawCaller(caller, council.councilTime);
             Toll((int)Math.Floor((council.councilTime - ring.times[1]) / ring.length));

@@ -78,7 +78,7 @@ public sealed partial class Benches
     }
 
     /// A sack more for the bakery there, as much as it can store.
-    public void StockBakery(Vector2 about, float reach)
+    public void RestockVillageOven(Vector2 about, float reach)
     {
         if (NearestBakery(about, reach, hungry: false) is { } bakery) bakery.flour = Math.Min(bakery.flour + 1, MostFlour);
     }

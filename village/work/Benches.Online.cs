@@ -38,7 +38,7 @@ public sealed partial class Benches
     {
         if (payload.IsEmpty) return;
         var message = (WorkMessage)payload[0];
-        var may = village.Council.councilPhase == CouncilPhase.None && !village.Watch.Finished && village.Online.NetMayAct(peer);
+        var may = village.Council.councilPhase == CouncilPhase.None && !village.Watch.WatchFinished && village.Online.NetMayAct(peer);
         if (message == WorkMessage.Begin)
         {
             if (may && !NetCrafting(peer)) OpenBench(peer);
@@ -83,7 +83,7 @@ public sealed partial class Benches
         foreach (var (peer, worker) in netWorkers)
         {
             if (worker.progress.bench is not { } bench) continue;
-            if (village.Council.councilPhase != CouncilPhase.None || village.Watch.Finished || !village.Online.NetMayAct(peer)) worker.progress.bench = null;
+            if (village.Council.councilPhase != CouncilPhase.None || village.Watch.WatchFinished || !village.Online.NetMayAct(peer)) worker.progress.bench = null;
             else StepWorker(peer, worker, bench, dt);
         }
     }

@@ -34,7 +34,7 @@ public sealed class VillageJobs
     public JobCard? LocalVillageJob => village.Online.NetGuest ? remoteJob : EnsureVillageJob(Who.localResident, Who.profession);
 
     public bool CanUseVillageJob =>
-        Who is { wolfForm: false, morph: <= 0 } && !village.Watch.Finished && village.Council.councilPhase == CouncilPhase.None
+        Who is { wolfForm: false, morph: <= 0 } && !village.Watch.WatchFinished && village.Council.councilPhase == CouncilPhase.None
         && village.Benches.work.bench is null && village.Conditions.ResidentCanAct(Who.localResident);
 
     /// It stands where its order goes on, and what it would do there.
@@ -159,7 +159,7 @@ public sealed class VillageJobs
         switch (stop.work)
         {
             case JobWork.Deliver when card.trade == Trade.Miller && stop.place is JobPlace.Bakehouse or JobPlace.EastBakehouse:
-                village.Benches.StockBakery(JobWaypoint(stop), OvenReach);
+                village.Benches.RestockVillageOven(JobWaypoint(stop), OvenReach);
                 return true;
             case JobWork.Inspect when card.readyAt <= 0:
                 card.readyAt = Now + InspectionSeconds;

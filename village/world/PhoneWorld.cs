@@ -69,7 +69,7 @@ public sealed class PhoneWorld
     {
         var window = App.Window;
         var width = Math.Clamp(window.Width / 8, 64, 256);
-        for (var blank = 0; blank < ToleratedBlanks;)
+        for (var emptyFrames = 0; emptyFrames < ToleratedBlanks;)
         {
             yield return Wait.Frame;
             if (!WorldShows || window.Width < width || window.Height < SampleHeight) continue;
@@ -82,11 +82,11 @@ public sealed class PhoneWorld
                 if (HasMobileWorldPixels(read(new((window.Width - width) / 2, (window.Height - SampleHeight) / 2, width, SampleHeight)))) yield break;
             }
             finally { village.Sky.VeilLifted = veiled; }
-            if (++blank < ToleratedBlanks || mobileWorld is null) continue;
+            if (++emptyFrames < ToleratedBlanks || mobileWorld is null) continue;
             mobileResolutionEnabled = false;
             ReleaseMobileResolution();
             App.Log.Warning("Quarn scaled world was blank. Retrying at panel resolution.");
-            blank = 0;
+            emptyFrames = 0;
         }
         ActivateMobileBackup();
     }

@@ -26,7 +26,7 @@ public sealed class VillageFires
     const float Reach = 30, Warmth = 29, TorchRadius = 64, CouncilRadius = 120;
 
     readonly Vector4[] torchLights = new Vector4[Slots], mobileTorchLights = new Vector4[Slots];
-    readonly List<Fixture> burning = [];
+    readonly List<Fixture> burningTorches = [];
     readonly ShaderValues globals;
     readonly Comparison<Fixture> nearestFirst;
     Vector2 cameraFocus;
@@ -106,7 +106,7 @@ public sealed class VillageFires
         var council = councilHearth is not null && councilFireInView;
         torchLightsDirty |= council != councilLightVisible;
         councilLightVisible = council;
-        var rebuilt = torchLightsDirty || burning.Count > Slots;
+        var rebuilt = torchLightsDirty || burningTorches.Count > Slots;
         if (rebuilt) FillSlots();
         var flickered = rebuilt;
         for (var i = 0; i < torchCount; i++)
@@ -123,12 +123,12 @@ public sealed class VillageFires
 
     void FillSlots()
     {
-        burning.Clear();
+        burningTorches.Clear();
         foreach (var torch in torches)
-            if (torch.lit) burning.Add(torch);
-        if (burning.Count > Slots) burning.Sort(nearestFirst);
-        torchCount = Math.Min(burning.Count, Slots);
-        for (var i = 0; i < torchCount; i++) torchLights[i] = new(burning[i].position.X, burning[i].position.Y - 3, TorchRadius, burning[i].offset);
+            if (torch.lit) burningTorches.Add(torch);
+        if (burningTorches.Count > Slots) burningTorches.Sort(nearestFirst);
+        torchCount = Math.Min(burningTorches.Count, Slots);
+        for (var i = 0; i < torchCount; i++) torchLights[i] = new(burningTorches[i].position.X, burningTorches[i].position.Y - 3, TorchRadius, burningTorches[i].offset);
         if (!councilLightVisible) return;
         var slot = Math.Min(torchCount, Slots - 1);
         torchLights[slot] = new(councilFireAt, CouncilRadius, 0);

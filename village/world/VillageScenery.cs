@@ -28,7 +28,7 @@ public readonly record struct Gust(double start, float speed, float slant, float
 /// What belongs to the place and not to the rules: it stands, sways and bends. Only what is near the view is touched.
 public sealed class VillageScenery(Layout map, VillageView view, VillageFigures figures, QuarnFlatVillage? flatView, VillageDice dice)
 {
-    const float CellSize = 16;
+    const float SceneryCellSize = 16;
 
     readonly List<Gust> gusts = new(3);
     readonly ShaderValues bendProperties = new();
@@ -120,7 +120,7 @@ public sealed class VillageScenery(Layout map, VillageView view, VillageFigures 
 
     void RefreshMobileScenery()
     {
-        var centre = new Vector2(MathF.Round(view.cameraFocus.X / CellSize), MathF.Round(view.cameraFocus.Y / CellSize)) * CellSize;
+        var centre = new Vector2(MathF.Round(view.cameraFocus.X / SceneryCellSize), MathF.Round(view.cameraFocus.Y / SceneryCellSize)) * SceneryCellSize;
         var half = view.ViewHalf;
         if (centre == mobileSceneryCentre && half == mobileSceneryHalf && view.viewAngle == mobileSceneryAngle) return;
         (mobileSceneryCentre, mobileSceneryHalf, mobileSceneryAngle) = (centre, half, view.viewAngle);

@@ -93,7 +93,7 @@ public sealed class VillageSky
     float SunHeight => (float)Math.Cos(2 * Math.PI * clock.timeOfDay);
 
     /// Publishes the colour of the sky and where the watched traveller stands.
-    public void ShowDaylight(double time, Vector2 viewer)
+    public void UpdateDaylight(double time, Vector2 viewer)
     {
         var sun = SunHeight;
         var dawn = VillageView.Ramp(0, 0.445f, 0.49f - sun);
@@ -151,7 +151,7 @@ public sealed class VillageSky
         if (wildCount < wildLights.Length) wildLights[wildCount++] = new(at, radius, strength);
     }
 
-    public void ShowWildLights()
+    public void UpdateWildLights()
     {
         globals.Set("_QuarnWildLights", wildLights);
         globals.Set("_QuarnWildCount", wildCount);

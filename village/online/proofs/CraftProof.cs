@@ -49,11 +49,11 @@ public sealed class CraftProof(QuarnVillage village, VillageOnline online)
         if (!Works || craftProved || online.Peers.Count < 2 || !online.NetGuest) return;
         var (now, me, work) = (Now, village.Cast.Acting, Benches.work);
         if (craftProofStart < 0) craftProofStart = now;
-        var owner = online.LocalPeer == online.OwnerPeer;
-        if (now - craftProofStart > Limit) Finish(false, string.Create(CultureInfo.InvariantCulture, $"timeout at trade {me.profession} step {work.stage}"));
+        var owner = online.NetLocalPeer == online.OwnerPeer;
+        if (now - craftProofStart > Limit) FinishCraftProof(false, string.Create(CultureInfo.InvariantCulture, $"timeout at trade {me.profession} step {work.stage}"));
         else if (craftProvedCount >= (owner ? 6 : 1))
         {
-            if (Benches.bridgeMended && Enumerable.Range(0, 6).All(trade => Orders(trade) > 0)) Finish(true, "all professions completed and bridge open on both clients");
+            if (Benches.bridgeMended && Enumerable.Range(0, 6).All(trade => Orders(trade) > 0)) FinishCraftProof(true, "all professions completed and bridge open on both clients");
         }
         else if (now >= craftProofNext)
         {
@@ -85,7 +85,7 @@ public sealed class CraftProof(QuarnVillage village, VillageOnline online)
                 craftProvedCount++;
                 craftEntered = false;
                 held = 0;
-                village.App.Log.Message($"QUARN_CRAFT_COMPLETED {trade} by {online.LocalPeer}");
+                village.App.Log.Message($"QUARN_CRAFT_COMPLETED {trade} by {online.NetLocalPeer}");
             }
             else if (Benches.CraftNear)
             {
@@ -144,13 +144,13 @@ public sealed class CraftProof(QuarnVillage village, VillageOnline online)
     {
         craftProofTrace = now + 4;
         village.App.Log.Message(string.Create(CultureInfo.InvariantCulture,
-            $"QUARN_CRAFT_PROGRESS peer={online.LocalPeer} trade={trade} puzzle={work.bench is not null} near={Benches.CraftNear} stage={work.stage} choice={work.choice} herbs={string.Join(',', work.herbIn)}/{string.Join(',', work.herbWanted)} help={work.workHelp} oil={work.measure:F2}/{work.oilMark:F2} water={work.grist:F2} orders={orders}"));
+            $"QUARN_CRAFT_PROGRESS peer={online.NetLocalPeer} trade={trade} puzzle={work.bench is not null} near={Benches.CraftNear} stage={work.stage} choice={work.choice} herbs={string.Join(',', work.herbIn)}/{string.Join(',', work.herbWanted)} help={work.workHelp} oil={work.measure:F2}/{work.oilMark:F2} water={work.grist:F2} orders={orders}"));
     }
 
-    void Finish(bool passed, string text)
+    void FinishCraftProof(bool passed, string text)
     {
         craftProved = true;
-        var receipt = new WorkshopReceipt { passed = passed, bridge = Benches.bridgeMended, result = text, peer = online.LocalPeer, solved = proofJobs, orders = [.. Benches.worksites.Select(site => site.orders)] };
+        var receipt = new WorkshopReceipt { passed = passed, bridge = Benches.bridgeMended, result = text, peer = online.NetLocalPeer, solved = proofJobs, orders = [.. Benches.worksites.Select(site => site.orders)] };
         Files.Replace(Path.GetFullPath(craftReceipt!), Encoding.UTF8.GetBytes(Json.Write(receipt, indented: true)));
         village.App.Log.Message($"QUARN_CRAFT_PROOF {passed} {text}");
     }

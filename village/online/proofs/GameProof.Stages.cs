@@ -10,13 +10,13 @@ public sealed partial class GameProof
     int Wolf => online.Seats.NetPeerOf(village.Cast.rivalTraveller);
     Vector2 Start => village.FlatView.startAt;
 
-    void Begin(QuarnNetSession session, ProofStage next)
+    void BeginGameStage(QuarnNetSession session, ProofStage next)
     {
         (stage, changed, nextWire) = (next, Now, 0);
         acknowledged.Clear();
         if (next is ProofStage.Done or ProofStage.Failed)
         {
-            Broadcast(session);
+            BroadcastGameStage(session);
             return;
         }
         var owner = session.OwnerPeer;
@@ -44,40 +44,40 @@ public sealed partial class GameProof
         switch (stage)
         {
             case ProofStage.SelectPocket:
-                Place(P(o), Start);
-                Place(P(s), Near(Start, Vector2.UnitY, 3));
+                ProofPlace(P(o), Start);
+                ProofPlace(P(s), Near(Start, Vector2.UnitY, 3));
                 Give(o, 4, QuarnItem.Flour, 2);
                 Owner(P(o)).bag.Stow();
                 break;
             case ProofStage.ShareItem:
-                if (village.Satchels.looseItems.Find(item => item.kind == QuarnItem.Flour && Vector2.Distance(item.at, P(o)!.at) < 26) is { } flour) Place(P(s), flour.at);
+                if (village.Satchels.looseItems.Find(item => item.kind == QuarnItem.Flour && Vector2.Distance(item.at, P(o)!.at) < 26) is { } flour) ProofPlace(P(s), flour.at);
                 break;
             case ProofStage.LightTorch:
                 var torch = village.Fires.torches[0];
                 village.Fires.SetTorchLit(torch, false);
-                Place(P(o), Near(torch.position, Vector2.UnitY, 12));
-                Place(P(s), Near(torch.position, Vector2.UnitX, 48));
+                ProofPlace(P(o), Near(torch.position, Vector2.UnitY, 12));
+                ProofPlace(P(s), Near(torch.position, Vector2.UnitX, 48));
                 break;
             case ProofStage.EatBread:
-                Place(P(o), Start);
+                ProofPlace(P(o), Start);
                 Hold(o, QuarnItem.Bread);
                 break;
             case ProofStage.ShootBolt:
-                Place(P(o), Start);
-                Place(Subject, Near(Start, Vector2.UnitX, 42));
-                Place(P(s), Near(Start, -Vector2.UnitX, 35));
+                ProofPlace(P(o), Start);
+                ProofPlace(Subject, Near(Start, Vector2.UnitX, 42));
+                ProofPlace(P(s), Near(Start, -Vector2.UnitX, 35));
                 Give(o, 3, QuarnItem.Bolt, 1);
                 Hold(o, QuarnItem.Crossbow);
                 break;
             case ProofStage.CastTrackingSalt or ProofStage.LayTrap:
-                Place(P(o), Start);
-                Place(P(s), Near(Start, Vector2.UnitX, 23));
+                ProofPlace(P(o), Start);
+                ProofPlace(P(s), Near(Start, Vector2.UnitX, 23));
                 Hold(o, stage == ProofStage.LayTrap ? QuarnItem.Snare : QuarnItem.WispSalt);
                 subject = online.Seats.NetPeerResident(s);
                 break;
             case ProofStage.TriggerTrap:
                 subject = online.Seats.NetPeerResident(s);
-                if (village.Effects.watchSnares is [.., var snare]) Place(P(s), snare.at);
+                if (village.Effects.watchSnares is [.., var snare]) ProofPlace(P(s), snare.at);
                 break;
             case >= ProofStage.CollectOne and <= ProofStage.CollectThree:
                 Owner(P(s)).snareEnd = 0;
@@ -85,8 +85,8 @@ public sealed partial class GameProof
                 index = village.Altars.stones.FindIndex(stone => stone.phase == StonePhase.Charged);
                 if (index < 0) break;
                 var site = village.Altars.stones[index].at;
-                Place(P(w), Near(site, Vector2.UnitY, 14));
-                Place(P(v), Near(stage == ProofStage.CollectTwo ? Farthest(site) : site, Vector2.UnitX, 32));
+                ProofPlace(P(w), Near(site, Vector2.UnitY, 14));
+                ProofPlace(P(v), Near(stage == ProofStage.CollectTwo ? Farthest(site) : site, Vector2.UnitX, 32));
                 break;
             case ProofStage.ResumePrivateSeat:
                 resumeResident = online.Seats.NetPeerResident(w);
@@ -95,17 +95,17 @@ public sealed partial class GameProof
             case ProofStage.NightTransform:
                 clock.timeOfDay = 0.83;
                 (village.Sky.nightWeather, village.Sky.nightSelected) = (NightWeather.Thunderstorm, true);
-                Place(P(v), Near(P(w)!.at, Vector2.UnitX, 48));
+                ProofPlace(P(v), Near(P(w)!.at, Vector2.UnitX, 48));
                 break;
-            case ProofStage.HiddenWolf: Place(P(v), Near(Farthest(P(w)!.at), Vector2.UnitY, 18)); break;
+            case ProofStage.HiddenWolf: ProofPlace(P(v), Near(Farthest(P(w)!.at), Vector2.UnitY, 18)); break;
             case ProofStage.Wound:
-                Place(P(v), Near(Start, -Vector2.UnitX, 52));
-                Place(P(w), Start);
-                Place(Subject, Near(Start, Vector2.UnitX, 5));
+                ProofPlace(P(v), Near(Start, -Vector2.UnitX, 52));
+                ProofPlace(P(w), Start);
+                ProofPlace(Subject, Near(Start, Vector2.UnitX, 5));
                 break;
-            case ProofStage.Rescue: Place(P(v), Subject!.at); break;
+            case ProofStage.Rescue: ProofPlace(P(v), Subject!.at); break;
             case ProofStage.NightBellDenied or ProofStage.EarlyBellDenied or ProofStage.Ring or ProofStage.SecondBell:
-                Place(P(v), village.Benches.CouncilBellDoor);
+                ProofPlace(P(v), village.Benches.CouncilBellDoor);
                 clock.timeOfDay = stage switch { ProofStage.NightBellDenied => 0.84, ProofStage.EarlyBellDenied => 0.34, _ => 0.66 };
                 if (stage == ProofStage.SecondBell) council.councilReadyAt = now;
                 break;
@@ -127,7 +127,7 @@ public sealed partial class GameProof
     Vector2 Near(Vector2 point, Vector2 direction, float distance) => village.Ground.DropSpot(point, direction, distance);
     Vector2 Farthest(Vector2 from) => village.Altars.stones.MaxBy(stone => Vector2.DistanceSquared(stone.at, from))!.at;
 
-    void Place(Resident? person, Vector2 point)
+    void ProofPlace(Resident? person, Vector2 point)
     {
         if (person is null) return;
         person.at = point;
@@ -154,7 +154,7 @@ public sealed partial class GameProof
         village.Council.councilTime = 18;
     }
 
-    void IssueCommand(QuarnNetSession session)
+    void IssueGameProofCommand(QuarnNetSession session)
     {
         var mine = session.LocalPeer == hobrin;
         Span<byte> target = [(byte)subject, 0];
@@ -182,7 +182,7 @@ public sealed partial class GameProof
     }
 
     /// Whether this side sees that the step has happened. What is another player's own only he and the server can see.
-    bool Verified(QuarnNetSession session)
+    bool GameStageVerified(QuarnNetSession session)
     {
         var mine = session.LocalPeer == hobrin;
         var own = authority || mine;

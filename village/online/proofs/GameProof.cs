@@ -56,29 +56,29 @@ public sealed partial class GameProof
         return arguments.Value("--quarn-game-proof") is { Length: > 0 } path ? new(village, online, false, path) : null;
     }
 
-    public void Attach(QuarnNetSession to)
+    public void AttachGameProof(QuarnNetSession to)
     {
         session = to;
         if (authority)
         {
-            to.Command += Reply;
-            to.PeerLeft += Left;
-            to.PeerJoined += Joined;
+            to.Command += GameProofReply;
+            to.PeerLeft += GameProofDisconnected;
+            to.PeerJoined += GameProofResumed;
         }
-        else to.State += Notice;
+        else to.State += GameProofNotice;
     }
 
-    public void Detach()
+    public void DetachGameProof()
     {
         if (session is not { } from) return;
-        from.Command -= Reply;
-        from.PeerLeft -= Left;
-        from.PeerJoined -= Joined;
-        from.State -= Notice;
+        from.Command -= GameProofReply;
+        from.PeerLeft -= GameProofDisconnected;
+        from.PeerJoined -= GameProofResumed;
+        from.State -= GameProofNotice;
         session = null;
     }
 
-    public void Run()
+    public void RunGameProof()
     {
         if (done || session is null) return;
         if (authority) RunAuthority(session);
@@ -91,11 +91,11 @@ public sealed partial class GameProof
         switch (stage)
         {
             case ProofStage.Waiting:
-                if (now >= nextWire) SendReply(session, 0, now + 0.6);
-                if (now - began > 100) Complete(false, "No dedicated scenario worker and second tester");
+                if (now >= nextWire) SendGameProofReply(session, 0, now + 0.6);
+                if (now - began > 100) CompleteGameProof(false, "No dedicated scenario worker and second tester");
                 return;
             case ProofStage.Done or ProofStage.Failed:
-                Complete(stage == ProofStage.Done, error);
+                CompleteGameProof(stage == ProofStage.Done, error);
                 return;
         }
         var phase = village.Council.councilPhase;
@@ -107,16 +107,16 @@ public sealed partial class GameProof
         };
         if (mayAct && !sent && now - changed > 0.23)
         {
-            IssueCommand(session);
+            IssueGameProofCommand(session);
             sent = true;
         }
-        if (sent && now - changed > 0.38 && now >= nextWire && Verified(session))
+        if (sent && now - changed > 0.38 && now >= nextWire && GameStageVerified(session))
         {
             if (!recorded) observed.Add(stage.ToString());
             recorded = true;
-            SendReply(session, stage, now + 0.5);
+            SendGameProofReply(session, stage, now + 0.5);
         }
-        if (now - changed > 35) Complete(false, $"No authoritative transition after {stage}");
+        if (now - changed > 35) CompleteGameProof(false, $"No authoritative transition after {stage}");
     }
 
     void RunAuthority(QuarnNetSession session)
@@ -124,13 +124,13 @@ public sealed partial class GameProof
         var now = Now;
         if (stage == ProofStage.Waiting)
         {
-            if (ready.Count > 1 && session.Peers.Count == 2 && online.Seats.netSeats.Count == 2) Begin(session, ProofStage.StartWatch);
+            if (ready.Count > 1 && session.Peers.Count == 2 && online.Seats.netSeats.Count == 2) BeginGameStage(session, ProofStage.StartWatch);
             return;
         }
-        if (now >= nextWire) Broadcast(session);
+        if (now >= nextWire) BroadcastGameStage(session);
         if (stage is ProofStage.Done or ProofStage.Failed)
         {
-            if (now - changed > 2) Complete(stage == ProofStage.Done, error);
+            if (now - changed > 2) CompleteGameProof(stage == ProofStage.Done, error);
             return;
         }
         var council = village.Council;
@@ -141,36 +141,36 @@ public sealed partial class GameProof
             dropRequested = true;
             session.DropProofConnection(hobrin);
         }
-        if (acknowledged.Count == 2 && session.Peers.Count == 2 && Verified(session))
+        if (acknowledged.Count == 2 && session.Peers.Count == 2 && GameStageVerified(session))
         {
             observed.Add(stage.ToString());
-            Begin(session, stage + 1);
+            BeginGameStage(session, stage + 1);
         }
         else if (now - changed > 22)
         {
             error = $"Stage {stage} timed out; observer receipts {string.Join(',', acknowledged)}";
-            Begin(session, ProofStage.Failed);
+            BeginGameStage(session, ProofStage.Failed);
         }
     }
 
-    void Left(int peer) => disconnected |= stage == ProofStage.ResumePrivateSeat && peer == hobrin;
-    void Joined(int peer, string name) => resumed |= disconnected && stage == ProofStage.ResumePrivateSeat && peer == hobrin;
+    void GameProofDisconnected(int peer) => disconnected |= stage == ProofStage.ResumePrivateSeat && peer == hobrin;
+    void GameProofResumed(int peer, string name) => resumed |= disconnected && stage == ProofStage.ResumePrivateSeat && peer == hobrin;
 
-    void Reply(int peer, ReadOnlySpan<byte> data)
+    void GameProofReply(int peer, ReadOnlySpan<byte> data)
     {
         if (data.Length != 10 || data[0] != ProofWire || QuarnMotion.GetInt(data, 1) != -1 || data[9] != ReplyEnd) return;
         if (data[5] == 0) ready.Add(peer);
         else if (data[5] == (byte)stage) acknowledged.Add(peer);
     }
 
-    void SendReply(QuarnNetSession session, ProofStage about, double next)
+    void SendGameProofReply(QuarnNetSession session, ProofStage about, double next)
     {
         nextWire = next;
         // No watch has the number -1: for the ordinary handler it is an old wish.
         session.SendCommand([ProofWire, 255, 255, 255, 255, (byte)about, 0, 0, 0, ReplyEnd]);
     }
 
-    void Broadcast(QuarnNetSession session)
+    void BroadcastGameStage(QuarnNetSession session)
     {
         nextWire = Now + 0.35;
         var text = Encoding.UTF8.GetBytes(error);
@@ -183,7 +183,7 @@ public sealed partial class GameProof
         foreach (var peer in session.Peers) session.SendState(peer, notice.AsSpan(0, 12 + length));
     }
 
-    void Notice(ReadOnlySpan<byte> data)
+    void GameProofNotice(ReadOnlySpan<byte> data)
     {
         if (data.Length < 12 || data[0] != ProofWire || data[1] != 1 || data[2] > (byte)ProofStage.Failed || data[2] <= (byte)stage || data.Length < 11 + data[10]) return;
         (stage, hobrin, subject, index, other) = ((ProofStage)data[2], data[3], data[4], QuarnMotion.GetInt(data, 5), data[9]);
@@ -191,13 +191,13 @@ public sealed partial class GameProof
         (sent, recorded, changed, nextWire) = (false, false, Now, 0);
     }
 
-    void Complete(bool success, string text)
+    void CompleteGameProof(bool success, string text)
     {
         done = true;
         var status = success ? Passed : text.Length > 0 ? text : "Scenario failed";
         if (!string.IsNullOrEmpty(path))
         {
-            var receipt = new GameProofReceipt { passed = success, status = status, peer = authority ? 0 : online.LocalPeer, steps = observed.Count, observed = [.. observed] };
+            var receipt = new GameProofReceipt { passed = success, status = status, peer = authority ? 0 : online.NetLocalPeer, steps = observed.Count, observed = [.. observed] };
             Files.Replace(Path.GetFullPath(path), Encoding.UTF8.GetBytes(Json.Write(receipt, indented: true)));
         }
         village.App.Log.Message("[Quarn scenario] " + status);

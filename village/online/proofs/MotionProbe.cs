@@ -40,14 +40,14 @@ public sealed class MotionProbe
         Math.Clamp(int.TryParse(village.App.Arguments.Value(name), NumberStyles.Integer, CultureInfo.InvariantCulture, out var number) ? number : usual, least, most);
 
     /// One frame of the guest, before it walks.
-    public void Step(QuarnNetSession session, bool spawned)
+    public void StepMotionProof(QuarnNetSession session, bool spawned)
     {
         if (done) return;
         var (now, feet) = (Now, village.Cast.Acting.feet);
         if (waitAt < 0) waitAt = now;
         if (began < 0)
         {
-            if (now - waitAt > WaitLimit) Finish("Timed out waiting for two players and a running watch", now);
+            if (now - waitAt > WaitLimit) FinishMotionProof("Timed out waiting for two players and a running watch", now);
             else if (spawned && session.Peers.Count >= quorum) TryBegin(session, now, feet);
             return;
         }
@@ -60,7 +60,7 @@ public sealed class MotionProbe
         if ((int)((now - began) / LegSeconds) is var next && next != leg) Turn(next, feet, now);
         if (now - began < target) return;
         var whole = receipt.travelledPixels > 20 && acks.Count > 30 && remoteMoved.Count >= quorum - 1;
-        Finish(whole ? Passed : "Movement or peer observation was incomplete", now);
+        FinishMotionProof(whole ? Passed : "Movement or peer observation was incomplete", now);
     }
 
     void TryBegin(QuarnNetSession session, double now, Vector2 feet)
@@ -97,7 +97,7 @@ public sealed class MotionProbe
     }
 
     /// After each state packet.
-    public void Observe(in QuarnMotionStats stats, ulong roundTrip)
+    public void ObserveMotionAcknowledgement(in QuarnMotionStats stats, ulong roundTrip)
     {
         if (began < 0 || done) return;
         if (stats.lastArrivalMilliseconds > 0) deliveries.Add(stats.lastArrivalMilliseconds);
@@ -112,14 +112,14 @@ public sealed class MotionProbe
         playout.Add(stats.remotePlayoutDelayMs);
     }
 
-    public void Trace(in QuarnMotion.Pose pose)
+    public void TraceRemoteMotion(in QuarnMotion.Pose pose)
     {
         if (began < 0 || done || !online.Seats.NetIsHuman(online.Seats.NetResident(pose.id))) return;
         if (!remoteOrigins.TryGetValue(pose.id, out var origin)) remoteOrigins[pose.id] = pose.at;
         else if (Vector2.DistanceSquared(origin, pose.at) > 9) remoteMoved.Add(pose.id);
     }
 
-    void Finish(string status, double now)
+    void FinishMotionProof(string status, double now)
     {
         done = true;
         Movement.NetTestDirection = null;
