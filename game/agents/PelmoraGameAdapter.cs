@@ -15,8 +15,8 @@ public sealed class PelmoraGameAdapter : IHobrinGameAdapter, IDisposable
     readonly AgentInputSource input;
     readonly Func<bool> agentControlEnabled;
     readonly SignalConsole? signalConsole = SignalConsole.Current;
-    CommunicationExtension? communication;
-    PelmoraHobrinExtension? game;
+    CommunicationExtension? communicationExtension;
+    PelmoraHobrinExtension? pelmoraExtension;
 
     public PelmoraGameAdapter(NetworkCharacter character, AgentInputSource input, string gameVersion, Func<bool> agentControlEnabled)
     {
@@ -51,8 +51,8 @@ public sealed class PelmoraGameAdapter : IHobrinGameAdapter, IDisposable
     public void Register(HobrinCapabilityRegistry registry)
     {
         registry.RegisterExtension(new StandardLocomotionExtension(this));
-        registry.RegisterExtension(communication = new(this));
-        registry.RegisterExtension(game = new(this));
+        registry.RegisterExtension(communicationExtension = new(this));
+        registry.RegisterExtension(pelmoraExtension = new(this));
         if (Membership is not null) Membership.RoomChanged += OnRoomChanged;
         if (!IsSocial && signalConsole is not null) signalConsole.SignalReceived += OnStationSignal;
         if (Cooperation is not null) Cooperation.PermittedEvent += OnPermittedEvent;
@@ -115,16 +115,16 @@ public sealed class PelmoraGameAdapter : IHobrinGameAdapter, IDisposable
     static CommandOutcome Answer(bool sent, string refusal) =>
         sent ? CommandOutcome.Accepted() : CommandOutcome.Rejected("HobrinNotControlled", refusal);
 
-    void OnRoomChanged(string previous, string current, uint revision) => game?.Publish(previous, current, revision);
-    void OnStationSignal(StationSignalEvent signal) => game?.Publish(signal);
+    void OnRoomChanged(string previous, string current, uint revision) => pelmoraExtension?.Publish(previous, current, revision);
+    void OnStationSignal(StationSignalEvent signal) => pelmoraExtension?.Publish(signal);
 
     void OnPermittedEvent(IMessage message)
     {
         switch (message)
         {
-            case MessageReceivedEvent received: communication?.Received?.Publish(received, SelfHobrinId, received.ServerSequence); break;
-            case MessageDeliveryResultEvent delivery: communication?.Delivery?.Publish(delivery, SelfHobrinId, 0); break;
-            default: game?.Publish(message); break;
+            case MessageReceivedEvent received: communicationExtension?.Received?.Publish(received, SelfHobrinId, received.ServerSequence); break;
+            case MessageDeliveryResultEvent delivery: communicationExtension?.Delivery?.Publish(delivery, SelfHobrinId, 0); break;
+            default: pelmoraExtension?.Publish(message); break;
         }
     }
 }

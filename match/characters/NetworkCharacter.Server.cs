@@ -13,7 +13,7 @@ partial class NetworkCharacter
 
     Call reconcileOwner = null!;
     RemoteCommands? remoteCommands;
-    uint lastSequence, appliedSequence, publishedSnapshot;
+    uint lastSequence, appliedSequence, snapshotSequence;
     bool hasSequence;
     double lastAcceptedAt = LongAgo, appliedSeconds, nextSnapshot;
 
@@ -80,7 +80,7 @@ partial class NetworkCharacter
         var now = App.Clock.FrameTime;
         if (now < nextSnapshot) return;
         nextSnapshot = now + 1 / SnapshotRate;
-        reconcileOwner.Send(reconcileOwner.Begin().Packed(++publishedSnapshot).Packed(appliedSequence).Float((float)appliedSeconds)
+        reconcileOwner.Send(reconcileOwner.Begin().Packed(++snapshotSequence).Packed(appliedSequence).Float((float)appliedSeconds)
             .Vector2(motor.Position).Vector2(motor.Velocity).Byte((byte)motor.Facing));
     }
 }

@@ -88,7 +88,7 @@ public sealed partial class NetSnapshots
             if (me)
             {
                 ReadOwn(ref reader, who, owner, now);
-                if (fresh || who != cast.Acting) Lead(who);
+                if (fresh || who != cast.Acting) BindNetPose(who);
                 own = at;
             }
             else
@@ -102,7 +102,7 @@ public sealed partial class NetSnapshots
     }
 
     /// From now on this village is seen with the traveller's eyes.
-    void Lead(Traveller who)
+    void BindNetPose(Traveller who)
     {
         village.Cast.Lead(who);
         (who.heading, who.worldHeading) = ("South", Vector2.UnitY);

@@ -27,7 +27,7 @@ sealed class BroadcastMotionReport
     }
 
     readonly App app;
-    readonly MotionIntervals render = new(), applied = new(), presented = new();
+    readonly MotionIntervals renderIntervals = new(), appliedIntervals = new(), presentedIntervals = new();
     string? path;
     bool created;
     double next, started = -1;
@@ -51,37 +51,37 @@ sealed class BroadcastMotionReport
         var now = app.Clock.RealTime;
         if (started < 0) started = now;
         Counts.native_frames++;
-        render.Record(now);
+        renderIntervals.Record(now);
     }
 
     public void Applied()
     {
         Counts.applied_frames++;
-        applied.Record(app.Clock.RealTime);
+        appliedIntervals.Record(app.Clock.RealTime);
     }
 
     public void Presented()
     {
         Counts.ack_completed++;
-        presented.Record(app.Clock.RealTime);
+        presentedIntervals.Record(app.Clock.RealTime);
     }
 
     public void SaveInTime(BroadcastSession? session)
     {
         if (path is null || app.Clock.RealTime < next) return;
         next = app.Clock.RealTime + Period;
-        Save(session);
+        SaveMotionReport(session);
     }
 
     /// The last one.
     public void End(BroadcastSession? session)
     {
-        Save(session);
+        SaveMotionReport(session);
         path = null;
     }
 
     /// Whatever goes wrong ends the reports, never the broadcast.
-    void Save(BroadcastSession? session)
+    void SaveMotionReport(BroadcastSession? session)
     {
         if (path is not { } file) return;
         var (partial, written) = (file + ".partial", false);
@@ -113,7 +113,7 @@ sealed class BroadcastMotionReport
     {
         elapsed_seconds = started < 0 ? 0 : Math.Max(0, app.Clock.RealTime - started),
         target_frame_rate = app.Frame.TargetRate, v_sync_count = app.Frame.VerticalSync ? 1 : 0,
-        render_intervals = render.Summary(), applied_intervals = applied.Summary(), presented_intervals = presented.Summary(),
+        render_intervals = renderIntervals.Summary(), applied_intervals = appliedIntervals.Summary(), presented_intervals = presentedIntervals.Summary(),
     };
 
     static void Forget(string partial)
