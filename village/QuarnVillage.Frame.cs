@@ -28,7 +28,7 @@ public sealed partial class QuarnVillage
         var before = Council.councilPhase;
         Patrols.ConsiderPatrolNight(time);
         Council.StepCouncil(dt);
-        if (Council.councilPhase != CouncilPhase.None) CouncilFrame(time, dt, keys);
+        if (Council.CouncilActive) CouncilFrame(time, dt, keys);
         // The frame in which a council ends does nothing more.
         else if (before == CouncilPhase.None) VillageFrame(time, dt, keys);
     }
@@ -93,7 +93,7 @@ public sealed partial class QuarnVillage
         free = !Hud.HudConsumesInput && !Benches.CraftConsumesInput && !Watch.WatchFinished;
         if (!free) keys = null;
         var own = Conditions.ResidentCanAct(who.localResident) ? keys : null;
-        var watching = Watch.vigil == Vigil.OnWatch;
+        var watching = Watch.WatchRunning;
 
         UpdateView(dt, keys);
         Bats.AdvanceBatFlights(time);
@@ -107,7 +107,7 @@ public sealed partial class QuarnVillage
 
         who.previousFeet = who.feet;
         Steps.MoveTraveller(time, dt, own);
-        if (Watch.vigil == Vigil.OnWatch) Hunter.StepWatchHunter(time, dt);
+        if (Watch.WatchRunning) Hunter.StepWatchHunter(time, dt);
         Steps.StepSecondTraveller(time, dt, keys);
         FlatView.Pose(View.viewCos, View.viewSin, View.upright);
         FlatView.Zoom(villageCamera, free && App.Input.Mouse is { } mouse ? mouse.Wheel : 0, dt);

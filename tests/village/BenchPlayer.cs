@@ -19,14 +19,14 @@ sealed class BenchPlayer(QuarnVillage village, Action tick, Action<Key, bool>? h
     public bool Open()
     {
         Tap(Key.G);
-        return village.Benches.work.bench is not null;
+        return village.Benches.CraftOpen;
     }
 
     /// Works until the piece is done; says how many frames it took.
     public int Finish(int most = 3000)
     {
         var frames = 0;
-        while (village.Benches.work.bench is not null && frames++ < most) Step();
+        while (village.Benches.CraftOpen && frames++ < most) Step();
         foreach (var key in keys) press(key, false);
         tick();
         return frames;

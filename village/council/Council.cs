@@ -35,6 +35,8 @@ public sealed partial class Council(QuarnVillage village)
     /// From whom on an exile looks for somebody to watch.
     public int spectatorIndex;
 
+    public bool CouncilActive => councilPhase != CouncilPhase.None;
+
     /// The bell is being rung, and people are still where they were.
     public bool BellCutscene => councilPhase is CouncilPhase.Ringing or CouncilPhase.PatrolRinging;
 
@@ -52,10 +54,10 @@ public sealed partial class Council(QuarnVillage village)
     public bool CouncilSpectating => councilExiles.Contains(village.Cast.Acting.localResident);
 
     /// The evening bell may be rung; and by the acting traveller, where it stands.
-    public bool CouncilBellOpen => village.Watch.vigil == Vigil.OnWatch && councilPhase == CouncilPhase.None && !HeldToday
+    public bool CouncilBellOpen => village.Watch.WatchRunning && !CouncilActive && !HeldToday
         && village.Clock.Now >= councilReadyAt && village.Clock.timeOfDay is >= BellOpens and < BellCloses;
 
-    public bool CouncilCanRing => CouncilBellOpen && CouncilBellNear && village.Benches.work.bench is null
+    public bool CouncilCanRing => CouncilBellOpen && CouncilBellNear && !village.Benches.CraftOpen
         && village.Cast.Acting is { wolfForm: false, morph: <= 0 } who && village.Conditions.ResidentCanAct(who.localResident);
 
     bool CouncilBellNear => Vector2.DistanceSquared(village.Cast.Acting.feet, village.Benches.CouncilBellDoor) <= BellReach * BellReach;
@@ -64,11 +66,11 @@ public sealed partial class Council(QuarnVillage village)
 
     /// How far the day has come towards the evening bell, from 0 to 1, and what the bell waits for.
     public float CouncilBellProgress => CouncilBellOpen ? 1
-        : village.Watch.vigil != Vigil.OnWatch || HeldToday || BellSilent ? 0
+        : !village.Watch.WatchRunning || HeldToday || BellSilent ? 0
         : (float)Math.Clamp((village.Clock.timeOfDay - 0.3) / 0.32, 0, 1);
 
     public string CouncilBellHint => village.Watch.WatchFinished ? "Дозор окончен"
-        : village.Watch.vigil != Vigil.OnWatch ? KeyTexts.BeginWatch
+        : !village.Watch.WatchRunning ? KeyTexts.BeginWatch
         : HeldToday ? "Следующий звон — завтра"
         : BellSilent ? "Колокол умолкает до вечера"
         : !CouncilBellOpen ? "Звон откроется к вечеру"
@@ -147,7 +149,7 @@ public sealed partial class Council(QuarnVillage village)
 
     public void StepCouncil(double dt)
     {
-        if (dt < 0 || councilPhase == CouncilPhase.None) return;
+        if (dt < 0 || !CouncilActive) return;
         councilTime += dt;
         switch (councilPhase)
         {
@@ -292,7 +294,7 @@ public sealed partial class Council(QuarnVillage village)
     /// The other of two travellers speaks and votes.
     public bool CouncilSwitchTraveller()
     {
-        if (councilPhase == CouncilPhase.None || SeatFor(village.Cast.secondTraveller?.localResident) is null) return false;
+        if (!CouncilActive || SeatFor(village.Cast.secondTraveller?.localResident) is null) return false;
         TakeTurns();
         return true;
     }

@@ -148,7 +148,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
 
     bool TryBell(VillageHud hud, Keyboard? keys, bool click, float w)
     {
-        if (village.Watch.vigil != Vigil.OnWatch || village.Benches.work.bench is not null || hud.hudHelp) return false;
+        if (!village.Watch.WatchRunning || village.Benches.CraftOpen || hud.hudHelp) return false;
         if (keys?.Pressed(Keys.Council) != true && !(click && hud.Points(new(w - 102, 48, 66, 26)))) return false;
         if (!Council.TryRingCouncil())
         {

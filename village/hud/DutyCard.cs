@@ -26,7 +26,7 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
         if (hud.Points(GuideBook.HelpTab(w))) hud.Hover("Путевая книжка", KeyTexts.Guide);
 
         if (village.Watch.WatchFinished) DrawResult(w, h);
-        else if (village.Watch.vigil == Vigil.OnWatch)
+        else if (village.Watch.WatchRunning)
         {
             DrawCouncilBellDial(hud, w);
             DrawCounter(hud, w);

@@ -29,7 +29,7 @@ public sealed class FieldCards(QuarnVillage village, HudKit kit)
             return;
         }
         var (order, stop) = (jobs.OrderFor(card), jobs.StopFor(card));
-        var watch = village.Watch.vigil == Vigil.OnWatch && jobs.FieldOrderRequired && !village.Cast.Acting.carriesWolfMark;
+        var watch = village.Watch.WatchRunning && jobs.FieldOrderRequired && !village.Cast.Acting.carriesWolfMark;
         var title = heading.Of((order.title, card.stage + 1, order.stops.Length, order.wage, watch),
             static it => $"{(it.Watch ? "Дозор · " : "")}{it.Title} · {it.Stage}/{it.Stops} · +{it.Wage}");
         kit.HudCenter(w / 2, 42, kit.FitInk(title, width - 14), HudGold);

@@ -93,7 +93,7 @@ public sealed class MarketScreen(QuarnVillage village, HudKit kit)
     public bool UpdateMarketInput(VillageHud hud, float w, float h, Keyboard? keys, bool click)
     {
         var market = village.Market;
-        if (village.Benches.work.bench is not null || !market.MarketCanAct)
+        if (village.Benches.CraftOpen || !market.MarketCanAct)
         {
             CloseMarket();
             return false;

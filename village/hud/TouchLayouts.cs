@@ -31,7 +31,7 @@ public sealed class TouchLayouts
     public int laidOutMode { get; private set; }
 
     bool SomethingIsOpen => village.Online.OnlineMenuOpen || village.Online.WaitingForOnlineWorld || village.Hud.hudHelp
-        || village.Council.councilPhase != CouncilPhase.None || village.Hud.Market.MarketOpen;
+        || village.Council.CouncilActive || village.Hud.Market.MarketOpen;
 
     public int TouchMode =>
         SomethingIsOpen ? Menu
@@ -80,7 +80,7 @@ public sealed class TouchLayouts
         var (watch, online, spectating) = (village.Watch, village.Online, village.Council.CouncilSpectating);
         var count = watch.WatchFinished ? 0 : offers.CollectVillageActions();
         var begins = !online.NetGuest || (online.OwnerPeer == online.NetLocalPeer && online.Peers.Count > 1);
-        if (begins && (watch.vigil != Vigil.OnWatch || (spectating && !online.NetGuest))) offers.hearthActions[count++] = new(Keys.Watch, "Book", "Дозор", "Дозор");
+        if (begins && (!watch.WatchRunning || (spectating && !online.NetGuest))) offers.hearthActions[count++] = new(Keys.Watch, "Book", "Дозор", "Дозор");
         if (!watch.WatchFinished && (!online.NetGuest || spectating) && !who.ChangingShape)
         {
             var word = spectating ? "Обзор" : village.Cast.secondTraveller is not null ? "Смена" : "Вдвоём";

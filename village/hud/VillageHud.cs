@@ -73,7 +73,7 @@ public sealed class VillageHud
         var (_, w, h) = Frame(mouse);
         var click = mouse is { Pressed: true };
         if (village.Online.HandleOnlineMenu(this, keys, mouse, w, h)) Market.CloseMarket();
-        else if (Council.UpdateCouncilHudInput(this, keys, mouse, w, h) || village.Benches.work.bench is not null)
+        else if (Council.UpdateCouncilHudInput(this, keys, mouse, w, h) || village.Benches.CraftOpen)
         {
             Market.CloseMarket();
             hudHelp = false;
@@ -133,8 +133,8 @@ public sealed class VillageHud
             Council.DrawPatrolBriefing(this, w, h);
             return false;
         }
-        else if (village.Council.councilPhase != CouncilPhase.None) Council.DrawCouncilHud(this, w, h);
-        else if (village.Benches.work.bench is not null)
+        else if (village.Council.CouncilActive) Council.DrawCouncilHud(this, w, h);
+        else if (village.Benches.CraftOpen)
         {
             Bench.DrawCraftGame(w, h);
             return false;

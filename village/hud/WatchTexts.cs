@@ -52,7 +52,7 @@ public sealed class WatchTexts(QuarnVillage village)
         get
         {
             if (Watch.WatchFinished) return over.Of((Watch.watchResult, NextWatchHint), static it => $"{it.Result} · {it.Next}");
-            if (Watch.vigil != Vigil.OnWatch) return "";
+            if (!Watch.WatchRunning) return "";
             if (village.Council.CouncilSpectating)
                 return Touch ? "Наблюдение · Смените путника, чтобы осмотреть деревню."
                     : village.Online.NetGuest ? KeyTexts.Observe : KeyTexts.ObserveOrWatch;

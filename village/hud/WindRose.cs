@@ -36,7 +36,7 @@ public sealed class WindRose(QuarnVillage village, HudKit kit)
     string? DrawMarkers()
     {
         var who = village.Cast.Acting;
-        if (village.Benches.work.bench is null && !who.wolfForm) Marker(village.Benches.CraftWaypoint, HudGold, 28);
+        if (!village.Benches.CraftOpen && !who.wolfForm) Marker(village.Benches.CraftWaypoint, HudGold, 28);
         if (village.Jobs.VillageJobWaypoint(out var stop)) Marker(stop, HudJade, 31);
         if (village.Bats.VampireForm && village.Bats.ClosestRoost(who.feet) is >= 0 and var roost) Marker(RoostPositions[roost], HudJade, 28);
         if (village.Council.CouncilBellOpen) Marker(village.Benches.CouncilBellDoor, HudGold, 35, bell: true);

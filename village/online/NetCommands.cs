@@ -58,7 +58,7 @@ public sealed class NetCommands(QuarnVillage village, VillageOnline online)
     {
         if (command == NetStart && peer == online.OwnerPeer) online.NetStartWatch();
         if (command == CraftCommand) village.Benches.NetCraftCommand(peer, payload);
-        if (village.Council.councilPhase != CouncilPhase.None) return ApplyAtCouncil(peer, command, new(payload));
+        if (village.Council.CouncilActive) return ApplyAtCouncil(peer, command, new(payload));
         if (!online.NetMayAct(peer) || village.Benches.NetCrafting(peer) || Array.Find(Wish.All, wish => wish.Command == command) is not { } wish) return true;
         if (payload.Length < wish.Bytes) return false;
         var carried = payload.ToArray();

@@ -51,17 +51,17 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
     /// Map pixels a second; 0 for who may not walk.
     public float NetHobrinSpeed(Resident? person)
     {
-        if (person is null || village.Watch.WatchFinished || village.Council.councilPhase != CouncilPhase.None || NetMorphing(person) || AtBench(person)) return 0;
+        if (person is null || village.Watch.WatchFinished || village.Council.CouncilActive || NetMorphing(person) || AtBench(person)) return 0;
         var speed = village.Conditions.ResidentIsWolf(person) ? TravellerSteps.BeastSpeed : TravellerSteps.HumanSpeed;
         return speed * village.Conditions.ResidentMovementScale(person);
     }
 
     public bool NetMayAct(int peer) =>
-        netSeats.TryGetValue(peer, out var person) && village.Conditions.ResidentCanAct(person) && village.Council.councilPhase == CouncilPhase.None
+        netSeats.TryGetValue(peer, out var person) && village.Conditions.ResidentCanAct(person) && !village.Council.CouncilActive
         && !village.Watch.WatchFinished && !NetMorphing(person);
 
     bool AtBench(Resident person) =>
-        online.NetAuthority ? village.Benches.NetCrafting(NetPeerOf(person)) : person == Cast.Acting.localResident && village.Benches.work.bench is not null;
+        online.NetAuthority ? village.Benches.NetCrafting(NetPeerOf(person)) : person == Cast.Acting.localResident && village.Benches.CraftOpen;
 
     /// Runs a rule as the traveller of a seat. When it fails, that traveller is as before.
     public void WithNetPeer(int peer, Action rule)
@@ -117,7 +117,7 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
         var person = Cast.residents[id - 1];
         netSeats[peer] = person;
         village.Council.councilExiles.Remove(person);
-        if (village.Watch.vigil != Vigil.OnWatch && person == Cast.watchHunter)
+        if (!village.Watch.WatchRunning && person == Cast.watchHunter)
         {
             Cast.watchHunter = null;
             village.Hunter.hunterIsWolf = village.Hunter.hunterMoving = false;
@@ -142,7 +142,7 @@ public sealed class NetSeats(QuarnVillage village, VillageOnline online)
         if (person == Cast.rivalTraveller)
         {
             Cast.rivalTraveller = null;
-            if (village.Watch.vigil == Vigil.OnWatch) village.Hunter.TakeOver(who, village.Satchels.Owner(person).lungeReady, village.Clock.Now);
+            if (village.Watch.WatchRunning) village.Hunter.TakeOver(who, village.Satchels.Owner(person).lungeReady, village.Clock.Now);
             else NetCivilianArt(person, who.profession);
         }
         else NetCivilianArt(person, who.profession);

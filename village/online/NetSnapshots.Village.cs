@@ -14,8 +14,8 @@ public sealed partial class NetSnapshots
         writer.Float(NetLeft(council.councilReadyAt, now)).Float((float)(now - council.councilBeganAt)).Byte((byte)seats.NetResidentId(council.councilCaller));
         writer.Byte((byte)seats.NetResidentId(council.CouncilCondemned?.person)).Byte((byte)seats.NetResidentId(clearing.leverHobrin)).Bool(council.councilTied);
         var verdict = council.councilPhase == CouncilPhase.Verdict;
-        writer.Byte((byte)(council.councilPhase == CouncilPhase.None ? 0 : council.CouncilSeats.Count));
-        if (council.councilPhase != CouncilPhase.None)
+        writer.Byte((byte)(council.CouncilActive ? council.CouncilSeats.Count : 0));
+        if (council.CouncilActive)
             foreach (var seat in council.CouncilSeats)
             {
                 writer.Byte((byte)seats.NetResidentId(seat.person)).Byte((byte)seat.trade).Byte((byte)seat.likeness).Text(seat.name);

@@ -124,7 +124,7 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
         NetReadCouncil(ref reader, now);
         NetReadFauna(ref reader);
         NetReadCraftState(ref reader, now);
-        if (before == CouncilPhase.PatrolBriefing && village.Council.councilPhase == CouncilPhase.None && !village.Conditions.ResidentFallen(village.Cast.Acting.localResident))
+        if (before == CouncilPhase.PatrolBriefing && !village.Council.CouncilActive && !village.Conditions.ResidentFallen(village.Cast.Acting.localResident))
         {
             online.Movement.Place(own);
             village.UpdateCamera(0);

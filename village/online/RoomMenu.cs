@@ -26,7 +26,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
     PhoneKeyboard Phone => village.Hud.Writing;
 
     bool MayStart(QuarnNetSession s) =>
-        online.NetGuest && s.IsClientReady && s.Peers.Count > 1 && s.LocalPeer == s.OwnerPeer && village.Watch.vigil != Vigil.OnWatch;
+        online.NetGuest && s.IsClientReady && s.Peers.Count > 1 && s.LocalPeer == s.OwnerPeer && !village.Watch.WatchRunning;
 
     static bool MayEnter(QuarnLobbyInfo room) => room.ready && !room.started && room.players < room.capacity;
 
@@ -61,7 +61,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             return true;
         }
         var click = m is { Pressed: true };
-        var mayOpen = online.WaitingForOnlineWorld || village.Council.councilPhase == CouncilPhase.None && village.Benches.work.bench is null;
+        var mayOpen = online.WaitingForOnlineWorld || !village.Council.CouncilActive && !village.Benches.CraftOpen;
         if (k?.Pressed(Keys.Rooms) == true || !OnlineMenuOpen && click && hud.Points(LobbyTab()) && mayOpen)
         {
             if (OnlineMenuOpen) CloseOnlineMenu();
@@ -196,7 +196,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
             var name = Kit.FitInk(s.GetName(s.Peers[i]), p.Width / 2 - 22);
             Kit.HudText(i < 4 ? p.X + 16 : p.X + p.Width / 2 + 4, p.Y + (layout.Touch ? 101 : 84) + 20 * (i % 4), name, s.Peers[i] == s.LocalPeer ? HudJade : HudPaper);
         }
-        var start = village.Watch.vigil == Vigil.OnWatch ? "Дозор идёт"
+        var start = village.Watch.WatchRunning ? "Дозор идёт"
             : s.LocalPeer != s.OwnerPeer ? "Дозор созывает хозяин"
             : s.Peers.Count < 2 ? "Ждём второго путника"
             : "Начать дозор";

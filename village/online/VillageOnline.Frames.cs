@@ -5,13 +5,13 @@ namespace Pelmora.Village;
 /// The two frames of a shared village. Their steps are in a binding order.
 public sealed partial class VillageOnline
 {
-    bool Resting => village.Council.councilPhase == CouncilPhase.None && !village.Watch.WatchFinished;
+    bool Resting => !village.Council.CouncilActive && !village.Watch.WatchFinished;
 
     /// All rules for all seats, and nothing to see.
     void NetAuthorityFrame(QuarnNetSession session, double time, double dt)
     {
         village.Bats.AdvanceBatFlights(time);
-        if (village.Council.councilPhase != CouncilPhase.None) village.Council.StepCouncil(dt);
+        if (village.Council.CouncilActive) village.Council.StepCouncil(dt);
         crafts.PrepareCraftProofDoors();
         village.Benches.NetCraftFrame(time, dt, allowInput: false);
         if (Resting) AdvanceVillage(time, dt);
@@ -69,18 +69,18 @@ public sealed partial class VillageOnline
     {
         var (keys, mouse, hud) = (village.App.Input.Keyboard, village.App.Input.Mouse, village.Hud);
         hud.UpdateFlatHudInput(keys, mouse);
-        var council = village.Council.councilPhase != CouncilPhase.None;
-        var free = !OnlineMenuOpen && !council && village.Benches.work.bench is null;
+        var council = village.Council.CouncilActive;
+        var free = !OnlineMenuOpen && !council && !village.Benches.CraftOpen;
         if (free && keys?.Pressed(Keys.Watch) == true) NetSendCommand(NetStart, []);
         var who = village.Cast.Acting;
         village.Benches.NetCraftFrame(time, dt, !OnlineMenuOpen && !council && !hud.HudConsumesInput && !village.Watch.WatchFinished && village.Conditions.ResidentCanAct(who.localResident));
         crafts.VerifyCraftFromClient();
-        free = free && village.Benches.work.bench is null;
+        free = free && !village.Benches.CraftOpen;
         var own = free && !hud.HudConsumesInput && !village.Benches.CraftConsumesInput && !village.Watch.WatchFinished;
         if (own && village.Conditions.ResidentCanAct(who.localResident)) village.Wishes.Poll(keys);
         if (keys?.Pressed(Keys.Companion) == true && village.Council.CouncilSpectating && !village.Council.CouncilTyping) village.Council.CycleCouncilObserver();
 
-        var turning = !OnlineMenuOpen && !village.Council.CouncilTyping && village.Council.councilTextKeyFrame != village.Clock.Frame && village.Benches.work.bench is null;
+        var turning = !OnlineMenuOpen && !village.Council.CouncilTyping && village.Council.councilTextKeyFrame != village.Clock.Frame && !village.Benches.CraftOpen;
         village.UpdateView(dt, turning ? keys : null);
         movement.NetStepMovement(dt, own);
         if (!council) village.FlatView.Zoom(village.villageCamera, own && mouse is not null ? mouse.Wheel : 0, dt);

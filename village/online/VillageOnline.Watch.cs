@@ -5,7 +5,7 @@ public sealed partial class VillageOnline
     /// Begins a watch of everybody who is in the room: one of them is the monster, and only he learns of it.
     public void NetStartWatch()
     {
-        if (net is not { IsAuthority: true } session || session.Peers.Count < 2 || village.Watch.vigil == Vigil.OnWatch) return;
+        if (net is not { IsAuthority: true } session || session.Peers.Count < 2 || village.Watch.WatchRunning) return;
         var (watch, cast, random, now) = (village.Watch, village.Cast, village.Dice.councilRandom, village.Clock.Now);
         movement.NetStopMovement();
         village.Benches.NetResetCraft();

@@ -45,7 +45,7 @@ public sealed class TravellerSteps(QuarnVillage village)
     public void ChangeTrade()
     {
         var who = Who;
-        if (who is not { morph: 0, wolfForm: false } || village.Watch.vigil == Vigil.OnWatch) return;
+        if (who is not { morph: 0, wolfForm: false } || village.Watch.WatchRunning) return;
         who.action = null;
         who.profession = (who.profession + 1) % TradeNames.Length;
     }
@@ -119,7 +119,7 @@ public sealed class TravellerSteps(QuarnVillage village)
         village.Fires.FindNearestTorch(Who.feet);
         if (village.Fires.nearestTorch is not { } torch) return;
         if (torch.lit) village.Fires.SetTorchLit(torch, false);
-        else if (village.Watch.vigil != Vigil.OnWatch || village.Satchels.TakeItem(QuarnItem.Oil, 1)) village.Fires.SetTorchLit(torch, true);
+        else if (!village.Watch.WatchRunning || village.Satchels.TakeItem(QuarnItem.Oil, 1)) village.Fires.SetTorchLit(torch, true);
         else village.Messages.TellRunes("Для огня нужна склянка масла", time);
     }
 
@@ -165,11 +165,11 @@ public sealed class TravellerSteps(QuarnVillage village)
     /// F3 begins a watch, alone or together; with Shift one of two is the monster. F2 changes between two travellers.
     public void UpdateTablePlayers(Keyboard? keys)
     {
-        if (keys is null || village.Benches.work.bench is not null) return;
+        if (keys is null || village.Benches.CraftOpen) return;
         var (watch, cast) = (village.Watch, village.Cast);
         if (keys.Pressed(Keys.Watch))
         {
-            if (watch.vigil != Vigil.OnWatch || village.Council.CouncilSpectating)
+            if (!watch.WatchRunning || village.Council.CouncilSpectating)
                 watch.ReplayWatch(duel: cast.secondTraveller is not null && (keys.Modifiers.HasFlag(Modifiers.Shift) || watch.WatchFinished && cast.rivalTraveller is not null));
         }
         else if (keys.Pressed(Keys.Companion)) SwitchTraveller();

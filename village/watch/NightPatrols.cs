@@ -28,7 +28,7 @@ public sealed class NightPatrols(QuarnVillage village)
     /// Once a day, in the evening, it is drawn whether the guards go out.
     public void ConsiderPatrolNight(double time)
     {
-        if (village.Watch.vigil != Vigil.OnWatch || Council.councilPhase != CouncilPhase.None || patrolRolledDay == village.Watch.watchDay) return;
+        if (!village.Watch.WatchRunning || Council.CouncilActive || patrolRolledDay == village.Watch.watchDay) return;
         if (village.Clock.timeOfDay is < PatrolDusk or > LatestDraw) return;
         patrolRolledDay = village.Watch.watchDay;
         var random = village.Dice.councilRandom;
@@ -38,7 +38,7 @@ public sealed class NightPatrols(QuarnVillage village)
     /// Calls everybody who can walk to the fire.
     public void RingPatrolBell(int seed)
     {
-        if (village.Watch.vigil != Vigil.OnWatch || Council.councilPhase != CouncilPhase.None) return;
+        if (!village.Watch.WatchRunning || Council.CouncilActive) return;
         patrolNightSeed = seed;
         patrolRolledDay = village.Watch.watchDay;
         Council.CouncilSeats.Clear();

@@ -19,6 +19,7 @@ public sealed class VillageWatch(QuarnVillage village)
     /// Whether tonight's monster flies.
     public bool vampireNight;
 
+    public bool WatchRunning => vigil == Vigil.OnWatch;
     public bool WatchFinished => vigil is Vigil.VillageWins or Vigil.WolfWins;
 
     public string MonsterDrawingName => vampireNight ? "Vampire" : "Werewolf";
@@ -120,7 +121,7 @@ public sealed class VillageWatch(QuarnVillage village)
         village.Conditions.SatchelDawn();
         village.Jobs.VillageJobsAtDawn();
         village.Council.CouncilDawn();
-        if (vigil != Vigil.OnWatch) return;
+        if (!WatchRunning) return;
         if (SomebodyFell()) EndWatch(Vigil.WolfWins, "К рассвету в деревне остались неперевязанные раны");
         else if (WatchOrderReady(village.Online.NetAuthority)) EndWatch(Vigil.VillageWins, "Заказы готовы, все жители пережили ночь");
         else
@@ -144,7 +145,7 @@ public sealed class VillageWatch(QuarnVillage village)
     /// The monster cannot bear to fall, nor to be held twice.
     public void CheckWatchVictory()
     {
-        if (vigil != Vigil.OnWatch || Enemy is not { } enemy) return;
+        if (!WatchRunning || Enemy is not { } enemy) return;
         if (village.Conditions.ResidentFallen(enemy)) EndWatch(Vigil.VillageWins, "Дозор остановил монстра");
         else if (village.Conditions.WolfRepels(enemy) > 1) EndWatch(Vigil.VillageWins, "Дозор дважды остановил монстра");
     }
@@ -162,12 +163,12 @@ public sealed class VillageWatch(QuarnVillage village)
     /// A finished work counts for the watch, and so does a field order.
     public void RecordWatchCraft()
     {
-        if (vigil == Vigil.OnWatch && village.Cast.Acting.localResident != village.Cast.rivalTraveller) watchJobs = Math.Min(watchJobs + 1, Orders);
+        if (WatchRunning && village.Cast.Acting.localResident != village.Cast.rivalTraveller) watchJobs = Math.Min(watchJobs + 1, Orders);
     }
 
     public void RecordWatchFieldOrder()
     {
-        if (vigil != Vigil.OnWatch || village.Cast.Acting.localResident == village.Cast.rivalTraveller) return;
+        if (!WatchRunning || village.Cast.Acting.localResident == village.Cast.rivalTraveller) return;
         villageFieldOrderDone = true;
         RecordWatchCraft();
     }

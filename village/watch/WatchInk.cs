@@ -101,7 +101,7 @@ public sealed class WatchInk(QuarnVillage village)
 
     void DrawWatchStains(double time)
     {
-        if (village.Council.councilPhase == CouncilPhase.None && time >= nextBloodSample)
+        if (!village.Council.CouncilActive && time >= nextBloodSample)
         {
             nextBloodSample = time + StainRest;
             foreach (var person in village.Cast.residents)

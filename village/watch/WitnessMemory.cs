@@ -16,7 +16,7 @@ public sealed class WitnessMemory(QuarnVillage village)
     /// Everybody near who can see the suspect remembers.
     public void RememberCouncilWitness(Resident? suspect, CouncilSight sight)
     {
-        if (suspect is null || village.Watch.vigil != Vigil.OnWatch || village.Council.councilPhase != CouncilPhase.None) return;
+        if (suspect is null || !village.Watch.WatchRunning || village.Council.CouncilActive) return;
         var reach = sight == CouncilSight.Attack ? AttackSeen : Seen;
         foreach (var person in village.Cast.residents)
         {

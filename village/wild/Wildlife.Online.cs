@@ -91,7 +91,7 @@ public sealed partial class Wildlife
         {
             var animal = known.Animal;
             animal.at = Vector2.Lerp(known.From, known.To, (float)Math.Clamp((time - known.Stamp) / GlideSeconds, 0, 1));
-            if (village.Council.councilPhase == CouncilPhase.None) animal.poseTime += dt;
+            if (!village.Council.CouncilActive) animal.poseTime += dt;
             village.Figures.SetDrawing(animal.ink, animal.currentPose.At(animal.poseTime));
             animal.ink.Color = Color.White.WithAlpha(animal.fade);
             Pose(animal);

@@ -38,7 +38,7 @@ public sealed partial class Benches
     {
         if (payload.IsEmpty) return;
         var message = (WorkMessage)payload[0];
-        var may = village.Council.councilPhase == CouncilPhase.None && !village.Watch.WatchFinished && village.Online.NetMayAct(peer);
+        var may = !village.Council.CouncilActive && !village.Watch.WatchFinished && village.Online.NetMayAct(peer);
         if (message == WorkMessage.Begin)
         {
             if (may && !NetCrafting(peer)) OpenBench(peer);
@@ -83,7 +83,7 @@ public sealed partial class Benches
         foreach (var (peer, worker) in netWorkers)
         {
             if (worker.progress.bench is not { } bench) continue;
-            if (village.Council.councilPhase != CouncilPhase.None || village.Watch.WatchFinished || !village.Online.NetMayAct(peer)) worker.progress.bench = null;
+            if (village.Council.CouncilActive || village.Watch.WatchFinished || !village.Online.NetMayAct(peer)) worker.progress.bench = null;
             else StepWorker(peer, worker, bench, dt);
         }
     }
@@ -108,10 +108,10 @@ public sealed partial class Benches
     {
         FindWorksite(time);
         village.Belfry.DrawBelfry(time);
-        CraftConsumesInput = work.bench is not null;
+        CraftConsumesInput = CraftOpen;
         RunAhead(dt);
         var keys = village.App.Input.Keyboard;
-        var away = keys is null || village.Council.councilPhase != CouncilPhase.None || village.Online.OnlineMenuOpen;
+        var away = keys is null || village.Council.CouncilActive || village.Online.OnlineMenuOpen;
         if (work.bench is not { } bench)
         {
             ForgetKeys();

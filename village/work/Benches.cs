@@ -49,6 +49,8 @@ public sealed partial class Benches
     /// The time of all benches.
     public double craftTime;
 
+    public bool CraftOpen => work.bench is not null;
+
     /// A bench is open, or was when this frame began: the keys are its own.
     public bool CraftConsumesInput { get; private set; }
 
@@ -89,7 +91,7 @@ public sealed partial class Benches
     {
         craftTime = time;
         village.Belfry.DrawBelfry(time);
-        CraftConsumesInput = work.bench is not null;
+        CraftConsumesInput = CraftOpen;
         if (work.bench is not { } bench)
         {
             FindWorksite(time);

@@ -34,8 +34,8 @@ public sealed class VillageJobs
     public JobCard? LocalVillageJob => village.Online.NetGuest ? remoteJob : EnsureVillageJob(Who.localResident, Who.profession);
 
     public bool CanUseVillageJob =>
-        Who is { wolfForm: false, morph: <= 0 } && !village.Watch.WatchFinished && village.Council.councilPhase == CouncilPhase.None
-        && village.Benches.work.bench is null && village.Conditions.ResidentCanAct(Who.localResident);
+        Who is { wolfForm: false, morph: <= 0 } && !village.Watch.WatchFinished && !village.Council.CouncilActive
+        && !village.Benches.CraftOpen && village.Conditions.ResidentCanAct(Who.localResident);
 
     /// It stands where its order goes on, and what it would do there.
     public bool VillageJobNear => CanUseVillageJob && LocalVillageJob is { } card && !DoneForToday(card) && JobCanApproach(Who.feet, JobWaypoint(StopFor(card)));

@@ -36,7 +36,7 @@ public sealed class VillageMarket
 
     /// The acting traveller has free hands, and the village time for trade.
     public bool MarketCanAct =>
-        village.Satchels.satchelReady && village.Conditions.CanHold(Me) && !village.Watch.WatchFinished && village.Council.councilPhase == CouncilPhase.None;
+        village.Satchels.satchelReady && village.Conditions.CanHold(Me) && !village.Watch.WatchFinished && !village.Council.CouncilActive;
 
     Resident Me => village.Cast.Acting.localResident;
 

@@ -73,11 +73,11 @@ public sealed class CraftProof(QuarnVillage village, VillageOnline online)
             craftProofNext = now + Pause(0.4);
             return;
         }
-        if (work.bench is null) Benches.FindWorksite(Benches.craftTime);
-        if (work.bench is null && Benches.workTarget is null) return;
+        if (!Benches.CraftOpen) Benches.FindWorksite(Benches.craftTime);
+        if (!Benches.CraftOpen && Benches.workTarget is null) return;
         var orders = Orders(trade);
         if (now >= craftProofTrace) Trace(work, trade, orders, now);
-        if (work.bench is null)
+        if (!Benches.CraftOpen)
         {
             if (craftEntered && orders > proofCraftOrder)
             {
@@ -144,7 +144,7 @@ public sealed class CraftProof(QuarnVillage village, VillageOnline online)
     {
         craftProofTrace = now + 4;
         village.App.Log.Message(string.Create(CultureInfo.InvariantCulture,
-            $"QUARN_CRAFT_PROGRESS peer={online.NetLocalPeer} trade={trade} puzzle={work.bench is not null} near={Benches.CraftNear} stage={work.stage} choice={work.choice} herbs={string.Join(',', work.herbIn)}/{string.Join(',', work.herbWanted)} help={work.workHelp} oil={work.measure:F2}/{work.oilMark:F2} water={work.grist:F2} orders={orders}"));
+            $"QUARN_CRAFT_PROGRESS peer={online.NetLocalPeer} trade={trade} puzzle={Benches.CraftOpen} near={Benches.CraftNear} stage={work.stage} choice={work.choice} herbs={string.Join(',', work.herbIn)}/{string.Join(',', work.herbWanted)} help={work.workHelp} oil={work.measure:F2}/{work.oilMark:F2} water={work.grist:F2} orders={orders}"));
     }
 
     void FinishCraftProof(bool passed, string text)

@@ -191,7 +191,7 @@ public sealed partial class GameProof
         var (bag, me) = (Owner(person).bag, village.Cast.Acting);
         switch (stage)
         {
-            case ProofStage.StartWatch: return village.Watch.vigil == Vigil.OnWatch;
+            case ProofStage.StartWatch: return village.Watch.WatchRunning;
             case ProofStage.PrivateRole:
                 return authority ? who.carriesWolfMark
                     : me.carriesWolfMark == mine && !village.Cast.residents.Exists(each => each != me.localResident && village.Cast.TravellerOf(each) is { carriesWolfMark: true });
@@ -220,13 +220,13 @@ public sealed partial class GameProof
                     : mine ? me.wolfForm : !online.Movement.Knows(online.Seats.NetResidentId(person));
             case ProofStage.Wound: return village.Conditions.IsWoundedResident(Subject);
             case ProofStage.Rescue: return !village.Conditions.IsWoundedResident(Subject) && (!own || bag.Total(QuarnItem.Bandage) == 0);
-            case ProofStage.NightBellDenied or ProofStage.EarlyBellDenied: return council.councilPhase == CouncilPhase.None && (!authority || online.LastCommand(hobrin) > commandBase);
-            case ProofStage.Ring or ProofStage.SecondBell: return council.councilPhase != CouncilPhase.None;
+            case ProofStage.NightBellDenied or ProofStage.EarlyBellDenied: return !council.CouncilActive && (!authority || online.LastCommand(hobrin) > commandBase);
+            case ProofStage.Ring or ProofStage.SecondBell: return council.CouncilActive;
             case ProofStage.Speak:
                 return council.councilPhase == CouncilPhase.Discussion && Spoke(council.SeatFor(person)) && online.Seats.netSeats.Count == 2 && council.CouncilSeats.Count(seat => seat.isTraveller && Spoke(seat)) == 2;
             case ProofStage.SealBallot or ProofStage.ExileWolf: return council.councilPhase == CouncilPhase.Voting && BallotsAreSealed(council, authority ? person : me.localResident, own);
             case ProofStage.Verdict: return council.councilPhase == CouncilPhase.Verdict && council.CouncilCondemned?.person == Subject && village.Clearing.councilBays.Exists(bay => bay.exile == Subject);
-            case ProofStage.DawnMemorial: return council.councilPhase == CouncilPhase.None && village.Clearing.councilBays.Exists(bay => bay.exile == Subject && bay.bones);
+            case ProofStage.DawnMemorial: return !council.CouncilActive && village.Clearing.councilBays.Exists(bay => bay.exile == Subject && bay.bones);
             case ProofStage.VillageVictory: return village.Watch.vigil == Vigil.VillageWins && village.Clearing.councilBays is [{ bones: true }, var last] && last.exile == Subject;
             default: return false;
         }

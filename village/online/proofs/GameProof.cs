@@ -134,7 +134,7 @@ public sealed partial class GameProof
             return;
         }
         var council = village.Council;
-        if (stage == ProofStage.DawnMemorial && council.councilPhase == CouncilPhase.None && village.Watch.watchDay <= 1) village.Clock.timeOfDay = 0.24999;
+        if (stage == ProofStage.DawnMemorial && !council.CouncilActive && village.Watch.watchDay <= 1) village.Clock.timeOfDay = 0.24999;
         if (stage is ProofStage.SealBallot or ProofStage.ExileWolf && council.councilPhase == CouncilPhase.Voting) council.councilTime = Math.Min(council.councilTime, 1);
         if (stage == ProofStage.ResumePrivateSeat && !dropRequested && now - changed > 0.65)
         {

@@ -65,7 +65,7 @@ public sealed class MotionProbe
 
     void TryBegin(QuarnNetSession session, double now, Vector2 feet)
     {
-        if (village.Watch.vigil != Vigil.OnWatch)
+        if (!village.Watch.WatchRunning)
         {
             if (!askedStart && session.LocalPeer == session.OwnerPeer) online.NetSendCommand(NetStart, []);
             askedStart = true;
