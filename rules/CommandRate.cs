@@ -6,29 +6,29 @@ sealed class CommandRate
 {
     const long Command = 1_000, Own = 4 * Command, OwnPerMs = 2, All = 16 * Command, AllPerMs = 8;
 
-    readonly Dictionary<string, Budget> senders = new(StringComparer.Ordinal);
-    Budget all = new(All, 0);
+    readonly Dictionary<string, Bucket> buckets = new(StringComparer.Ordinal);
+    Bucket all = new(All, 0);
 
-    readonly record struct Budget(long Left, long At)
+    readonly record struct Bucket(long Tokens, long At)
     {
-        public Budget Refilled(long now, long most, long perMs) =>
-            new(Math.Min(most, Left + Math.Clamp(now - At, 0, most / perMs) * perMs), now);
+        public Bucket Refilled(long now, long most, long perMs) =>
+            new(Math.Min(most, Tokens + Math.Clamp(now - At, 0, most / perMs) * perMs), now);
     }
 
-    /// Takes one command off both budgets, or nothing off either.
+    /// Takes one command off both buckets, or nothing off either.
     public bool Take(string sender, long now)
     {
-        var own = senders.TryGetValue(sender, out var known) ? known.Refilled(now, Own, OwnPerMs) : new(Own, now);
+        var own = buckets.TryGetValue(sender, out var known) ? known.Refilled(now, Own, OwnPerMs) : new(Own, now);
         all = all.Refilled(now, All, AllPerMs);
-        var granted = own.Left >= Command && all.Left >= Command;
+        var granted = own.Tokens >= Command && all.Tokens >= Command;
         if (granted)
         {
-            own = own with { Left = own.Left - Command };
-            all = all with { Left = all.Left - Command };
+            own = own with { Tokens = own.Tokens - Command };
+            all = all with { Tokens = all.Tokens - Command };
         }
-        senders[sender] = own;
+        buckets[sender] = own;
         return granted;
     }
 
-    public void Forget(string sender) => senders.Remove(sender);
+    public void Forget(string sender) => buckets.Remove(sender);
 }

@@ -31,7 +31,7 @@ public sealed partial class CooperativeAuthority
             else if (stored.Reply is DiagnosticResultEvent && !Active) Reject("task_not_active");
             else deliveries.Add(new(participantId, Limits.Copy(stored.Reply)));
         }
-        else if (replays.Count >= Limits.Replies) Reject("request_capacity");
+        else if (replays.Count >= Limits.MaxReplays) Reject("request_capacity");
         else if (!rate.Take(participantId, now)) Reject("rate_limited");
         else
         {

@@ -68,7 +68,7 @@ public sealed partial class CooperativeAuthority
             {
                 MessageId = id, SenderHobrinId = sender, RecipientHobrinId = recipient, ChannelId = command.ChannelId, Text = command.Text,
                 ServerUnixMs = now, CorrelationId = command.CorrelationId, TaskId = taskId, Sensitive = command.Sensitive || authorization,
-                ExpiresAtUnixMs = expires, MatchId = MatchId, ServerSequence = recipientPolicy is null ? sequence : NextSequenceOf(recipient),
+                ExpiresAtUnixMs = expires, MatchId = MatchId, ServerSequence = recipientPolicy is null ? sequence : NextRecipientSequence(recipient),
             }));
         pending.Add(id, new(sender, command.CorrelationId, taskId, new(recipients, StringComparer.Ordinal), receipt.Clone(),
             Math.Min(expires, now + AcknowledgementWindow), authorization));
@@ -114,5 +114,5 @@ public sealed partial class CooperativeAuthority
         deliveries.Add(new(message.Sender, receipt));
     }
 
-    ulong NextSequenceOf(string recipient) => recipientSequences[recipient] = recipientSequences.GetValueOrDefault(recipient) + 1;
+    ulong NextRecipientSequence(string recipient) => recipientSequences[recipient] = recipientSequences.GetValueOrDefault(recipient) + 1;
 }

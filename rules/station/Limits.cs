@@ -7,7 +7,7 @@ static class Limits
 {
     public const int Identifier = 64;
     public const int Participants = 16;
-    public const int Replies = 512;
+    public const int MaxReplays = 512;
 
     public static bool IsIdentifier(string? text) => !string.IsNullOrWhiteSpace(text) && text.Length <= Identifier;
 
