@@ -149,7 +149,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
     bool TryBell(VillageHud hud, Keyboard? keys, bool click, float w)
     {
         if (!village.Watch.WatchRunning || village.Benches.CraftOpen || hud.hudHelp) return false;
-        if (keys?.Pressed(Keys.Council) != true && !(click && hud.Points(new(w - 102, 48, 66, 26)))) return false;
+        if (keys?.Pressed(Keys.Council) != true && !(click && hud.Points(DutyCard.BellDial(w)))) return false;
         if (!Council.TryRingCouncil())
         {
             // Who wants to ring learns what it waits for.

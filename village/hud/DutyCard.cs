@@ -5,6 +5,9 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
 {
     readonly KeptText<(int Count, int Of)> counter = new();
 
+    /// A click on it rings.
+    public static Rect BellDial(float w) => new(w - 102, 48, 66, 26);
+
     public void DrawDuty(VillageHud hud, float w, float h)
     {
         var (who, clock) = (village.Cast.Acting, village.Clock);
@@ -63,11 +66,11 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
 
     void DrawCouncilBellDial(VillageHud hud, float w)
     {
-        var (council, x) = (village.Council, w - 102);
-        var open = council.CouncilBellOpen;
+        var (council, dial) = (village.Council, BellDial(w));
+        var (open, x) = (council.CouncilBellOpen, dial.X);
         kit.Bar(x + 18, 44, 2, 5, HudLeather);
         kit.Bar(x + 45, 44, 2, 5, HudLeather);
-        kit.HudPanel(new(x, 48, 66, 26));
+        kit.HudPanel(dial);
         var swing = Math.Sin(5 * village.Clock.Unscaled);
         kit.DrawCouncilStamp(!open ? 3 : swing < -0.55 ? 0 : swing > 0.55 ? 2 : 1, x + 3, 50);
         kit.HudText(x + 24, 51, "Сход", open ? HudGold : HudMuted);
@@ -75,6 +78,6 @@ public sealed class DutyCard(QuarnVillage village, HudKit kit, WatchTexts texts)
         if (near) kit.KeyCap(x + 60, 45, Keys.Cap(Keys.Council));
         kit.Bar(x + 25, 68, 32, 2, HudLeather);
         kit.Bar(x + 25, 68, MathF.Round(32 * Math.Clamp(council.CouncilBellProgress, 0, 1)), 2, open ? HudGold : HudRim);
-        if (hud.Points(new(x, 48, 66, 26))) hud.Hover(near ? KeyTexts.Ring : "Вечерний колокол", council.CouncilBellHint, "14:53–18:00");
+        if (hud.Points(dial)) hud.Hover(near ? KeyTexts.Ring : "Вечерний колокол", council.CouncilBellHint, "14:53–18:00");
     }
 }
