@@ -9,12 +9,12 @@ public sealed partial class SocialMatchAuthority
     const int MaxCommandBytes = 2_048, MaxReplies = 512;
     const long ReplyLife = 30_000, LongestExpiry = 10_000;
 
-    readonly Dictionary<(string Hobrin, string Correlation), Reply> replies = [];
+    readonly Dictionary<(string Hobrin, string Correlation), Replay> replays = [];
     // All live equally long, so the oldest go first.
-    readonly Queue<(string Hobrin, string Correlation)> replyAges = [];
+    readonly Queue<(string Hobrin, string Correlation)> replayAges = [];
     readonly CommandRate rate = new();
 
-    sealed record Reply(byte[] Hash, long Expires, SocialActionResultEvent Result);
+    sealed record Replay(byte[] Hash, long Expires, SocialActionResultEvent Reply);
 
     /// What every command has; `InBounds` tells whether its own fields may be looked at.
     readonly record struct Heading(SocialAction Action, SocialActionContext? Context, bool InBounds = true);
@@ -41,13 +41,13 @@ public sealed partial class SocialMatchAuthority
 
         var key = (caller.Id, context.CorrelationId);
         var hash = CommandHash.Of(command);
-        if (replies.TryGetValue(key, out var earlier))
-            return hash.AsSpan().SequenceEqual(earlier.Hash) ? earlier.Result.Clone() : Result(heading, Refused("correlation_conflict"));
+        if (replays.TryGetValue(key, out var earlier))
+            return hash.AsSpan().SequenceEqual(earlier.Hash) ? earlier.Reply.Clone() : Result(heading, Refused("correlation_conflict"));
         if (GateFault(caller, context) is { } barred) return Result(heading, Refused(barred));
 
         var result = Result(heading, Run(caller, command));
-        replies[key] = new(hash, now + ReplyLife, result.Clone());
-        replyAges.Enqueue(key);
+        replays[key] = new(hash, now + ReplyLife, result.Clone());
+        replayAges.Enqueue(key);
         return result;
     }
 
@@ -64,7 +64,7 @@ public sealed partial class SocialMatchAuthority
         : context.PhaseRevision != state.PhaseRevision ? "phase_changed"
         : context.ExpiresAtUnixMs <= now || context.ExpiresAtUnixMs > now + LongestExpiry ? "action_expired"
         : !rate.Take(caller.Id, now) ? "rate_limited"
-        : replies.Count >= MaxReplies ? "request_capacity"
+        : replays.Count >= MaxReplies ? "request_capacity"
         : null;
 
     Outcome Run(Player caller, IMessage command) => command switch
@@ -133,6 +133,6 @@ public sealed partial class SocialMatchAuthority
 
     void ForgetReplies()
     {
-        while (replyAges.TryPeek(out var oldest) && now >= replies[oldest].Expires) replies.Remove(replyAges.Dequeue());
+        while (replayAges.TryPeek(out var oldest) && now >= replays[oldest].Expires) replays.Remove(replayAges.Dequeue());
     }
 }

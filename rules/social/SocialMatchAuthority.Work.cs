@@ -157,7 +157,7 @@ public sealed partial class SocialMatchAuthority
         };
         // Whoever repeats the starting command now wants to know how it ended.
         var key = (worker.Id, work.Correlation);
-        if (replies.TryGetValue(key, out var reply)) replies[key] = reply with { Result = result.Clone() };
+        if (replays.TryGetValue(key, out var reply)) replays[key] = reply with { Reply = result.Clone() };
         Tell(worker, result);
     }
 
