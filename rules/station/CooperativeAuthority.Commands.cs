@@ -9,7 +9,7 @@ public sealed partial class CooperativeAuthority
 {
     const long ReplyLife = 300_000;
 
-    readonly Dictionary<string, Replay> replays = new(StringComparer.Ordinal);
+    readonly Dictionary<(string Hobrin, string Correlation), Replay> replays = [];
     readonly CommandRate rate = new();
 
     sealed record Replay(byte[] Hash, IMessage Reply, long Expires);
@@ -25,13 +25,13 @@ public sealed partial class CooperativeAuthority
         var heading = HeadingOf(command);
         if (heading.Match != MatchId) Reject("match_mismatch");
         else if (!Limits.IsIdentifier(heading.Correlation)) Reject("invalid_correlation");
-        else if (CommandHash.Of(command) is var hash && replays.TryGetValue(participantId + ":" + heading.Correlation, out var stored))
+        else if (CommandHash.Of(command) is var hash && replays.TryGetValue((participantId, heading.Correlation), out var stored))
         {
             if (!hash.AsSpan().SequenceEqual(stored.Hash)) Reject("correlation_conflict");
             else if (stored.Reply is DiagnosticResultEvent && !Active) Reject("task_not_active");
             else deliveries.Add(new(participantId, Limits.Copy(stored.Reply)));
         }
-        else if (replays.Count >= Limits.MaxReplays) Reject("request_capacity");
+        else if (!Limits.HasRoom(replays, participantId, static each => each.Expires)) Reject("request_capacity");
         else if (!rate.Take(participantId, now)) Reject("rate_limited");
         else
         {
@@ -39,7 +39,7 @@ public sealed partial class CooperativeAuthority
             if (command is SendMessageCommand message) Send(participantId, message, now, deliveries);
             else Calibrate(caller, command, heading, now, deliveries);
             if (ReplyAmong(deliveries, before, participantId) is { } reply)
-                replays[participantId + ":" + heading.Correlation] = new(hash, Limits.Copy(reply), now + ReplyLife);
+                replays[(participantId, heading.Correlation)] = new(hash, Limits.Copy(reply), now + ReplyLife);
         }
         return deliveries;
 

@@ -109,7 +109,7 @@ public sealed partial class CooperativeAuthority
     {
         receipt.Stage = stage;
         receipt.ReasonCode = reason;
-        var key = message.Sender + ":" + message.Correlation;
+        var key = (message.Sender, message.Correlation);
         if (replays.TryGetValue(key, out var stored)) replays[key] = stored with { Reply = receipt.Clone() };
         deliveries.Add(new(message.Sender, receipt));
     }

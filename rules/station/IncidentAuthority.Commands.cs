@@ -9,7 +9,7 @@ public sealed partial class IncidentAuthority
 {
     const int CommandBytes = 4096, CircuitLength = 32, EvidenceIds = 8, ExplanationBytes = 512;
 
-    readonly Dictionary<string, Replay> replays = new(StringComparer.Ordinal);
+    readonly Dictionary<(string Hobrin, string Correlation), Replay> replays = [];
     readonly CommandRate rate = new();
 
     sealed record Replay(byte[] Hash, IMessage Reply, long Expires)
@@ -35,11 +35,12 @@ public sealed partial class IncidentAuthority
 
         var heading = HeadingOf(command);
         var fault = FormFault(command, heading);
-        var key = participantId + ":" + heading.Correlation;
+        var key = (participantId, heading.Correlation);
         if (fault.Length > 0) deliveries.Add(new(participantId, Rejection(participantId, command, fault)));
         else if (CommandHash.Of(command) is var hash && replays.TryGetValue(key, out var stored))
             deliveries.Add(new(participantId, Repeat(participantId, command, hash, stored)));
-        else if (replays.Count >= Limits.MaxReplays) deliveries.Add(new(participantId, Rejection(participantId, command, "request_capacity")));
+        else if (!Limits.HasRoom(replays, participantId, static each => each.Expires))
+            deliveries.Add(new(participantId, Rejection(participantId, command, "request_capacity")));
         else if (!rate.Take(participantId, lastNow)) deliveries.Add(new(participantId, Rejection(participantId, command, "rate_limited")));
         else
         {
@@ -128,11 +129,11 @@ public sealed partial class IncidentAuthority
     /// Exchanges the stored reply of an earlier command, so that its repeat learns the latest.
     void CacheReply(string id, string correlation, IMessage reply)
     {
-        var key = id + ":" + correlation;
+        var key = (id, correlation);
         if (replays.TryGetValue(key, out var stored)) replays[key] = stored with { Reply = Limits.Copy(reply) };
     }
 
-    void ForgetReplies(Func<KeyValuePair<string, Replay>, bool> old)
+    void ForgetReplies(Func<KeyValuePair<(string Hobrin, string Correlation), Replay>, bool> old)
     {
         foreach (var stored in replays)
             if (old(stored)) replays.Remove(stored.Key);

@@ -90,7 +90,7 @@ public sealed partial class IncidentAuthority : MatchRules
             if (Active && HoldsDuty(id)) Finish(IncidentStatus.Cancelled, "role_holder_disconnected");
             roles.Remove(id);
             rate.Forget(id);
-            ForgetReplies(stored => stored.Key.StartsWith(id + ":", StringComparison.Ordinal));
+            ForgetReplies(stored => stored.Key.Hobrin == id);
         }
         hobrins = next;
         foreach (var id in hobrins.Keys) roles.TryAdd(id, CrewRole.Crew);

@@ -201,6 +201,22 @@ public class CooperativeTests
             Assert.Throws<ArgumentException>(() => new CooperativeAuthority(Match).Refresh([new() { Id = Ana }, new() { Id = Ana }], 0)).Message);
     }
 
+    /// He sends as fast as he may, for longer than the store of replies lasts.
+    [Fact]
+    public void WhoeverTalksAllTheTimeSilencesOnlyHimself()
+    {
+        var play = new Play();
+        var early = play.Say("direct", "a", Cleo);
+        var receipt = play.Do<MessageDeliveryResultEvent>(Ben, early);
+        string said;
+        do said = play.Do<MessageDeliveryResultEvent>(Ana, play.Say("nowhere", "b"), 500).ReasonCode;
+        while (said == "channel_unavailable");
+        Assert.Equal("request_capacity", said);
+        for (var i = 0; i < 3; i++) Assert.Equal("server_accepted", play.Do<MessageDeliveryResultEvent>(Ben, play.Say("station", "c")).ReasonCode);
+        Assert.Equal(receipt.MessageId, play.Do<MessageDeliveryResultEvent>(Ben, early).MessageId);
+        Assert.Equal("request_capacity", play.Do<MessageDeliveryResultEvent>(Ana, play.Say("station", "d")).ReasonCode);
+    }
+
     [Fact]
     public void SixteenCommandsAtOnceAreTheMost()
     {

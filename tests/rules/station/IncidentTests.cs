@@ -196,6 +196,15 @@ public class IncidentTests
     }
 
     [Fact]
+    public void WhoeverAsksAllTheTimeStopsOnlyHimself()
+    {
+        var play = new Play().BreakDown();
+        while (play.Do<IncidentActionResultEvent>(Crew, play.Adjust("alpha"), 500).ReasonCode != "request_capacity") { }
+        Assert.NotNull(play.Do<DiagnosticEvidenceEvent>(Engineer, play.Inspect()).Evidence);
+        Assert.NotNull(play.Do<SecurityEvidenceEvent>(Sheriff, play.Records()).Evidence);
+    }
+
+    [Fact]
     public void EvidenceReachesNobodyButItsDutyHolder()
     {
         for (var seed = 0; seed < 40; seed++)
