@@ -58,6 +58,12 @@ public sealed partial class MatchSession : Component
         if (resumeRegistry is not null) KeepSocialPlayers(resumeRegistry);
     }
 
+    /// The way back is forgotten with the program, so nobody need wait for this player.
+    protected override void OnQuit()
+    {
+        if (IsConnected && IsSocial) LocalChannel?.RequestExplicitLeave();
+    }
+
     protected override void OnDestroy()
     {
         if (network is null) return;

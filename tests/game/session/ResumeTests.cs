@@ -110,6 +110,16 @@ public class ResumeTests
         station.Until(() => station.Server.Network.Spawned.Count == 0, 1);
     }
 
+    [Fact]
+    public void NobodyWaitsForWhoeverClosesTheProgram()
+    {
+        using var station = SocialMatch();
+        var client = Player(station);
+        client.App.Quit();
+        client.App.Dispose();
+        station.Until(() => station.Server.Network.Spawned.Count == 0, 1);
+    }
+
     [Theory]
     [InlineData(503, "", "Server is unavailable. Check your connection and try again.")]
     [InlineData(409, """{"error":{"code":"resume_busy","message":"A little patience, please."}}""", "A little patience, please.")]
