@@ -10,14 +10,22 @@ public delegate Task<int> RunGame(IReadOnlyList<string> options, IReadOnlyDictio
 
 static class GameProgram
 {
-    public static RunGame At(string path) => async (options, variables, said, kill) =>
+    /// A program that reads its input hears there that it is to end, and may take so long for its farewell.
+    public static RunGame At(string path, TimeSpan farewell = default) => async (options, variables, said, kill) =>
     {
         using var process = Start(path, options, variables, redirect: true);
         process.OutputDataReceived += (_, line) => Say(line.Data);
         process.ErrorDataReceived += (_, line) => Say(line.Data);
         process.BeginOutputReadLine();
         process.BeginErrorReadLine();
-        using var killing = kill.Register(() => process.Kill(entireProcessTree: true));
+        using var late = new CancellationTokenSource();
+        using var killing = late.Token.Register(() => process.Kill(entireProcessTree: true));
+        using var ending = kill.Register(() =>
+        {
+            process.StandardInput.Close();
+            if (farewell == default) late.Cancel();
+            else late.CancelAfter(farewell);
+        });
         await process.WaitForExitAsync(CancellationToken.None);
         return process.ExitCode;
 

@@ -52,11 +52,10 @@ static class Crew
             finally { leave.Cancel(); }
         }));
         await using var runtime = host;
-        // With Ctrl+C the game has heard of it, too, and says goodbye to the match.
-        using var ending = host.Lifetime.ApplicationStopping.Register(() => leave.CancelAfter(Farewell));
+        using var ending = host.Lifetime.ApplicationStopping.Register(leave.Cancel);
         try
         {
-            await GameProgram.At(settings.Game)(
+            await GameProgram.At(settings.Game, Farewell)(
                 [
                     "--batch", "--no-graphics", "--end-with-input", "--control-mode", "hobrin", "--hobrin-endpoint", address, "--api-url", service,
                     "--auto-room", room, "--player-name", name, "--data", folder.FullName, .. settings.GameOptions,

@@ -66,6 +66,21 @@ public sealed class CrewTests : IDisposable
         Assert.Contains("has not got into the match. The last word was: No way in.", said.ToString());
     }
 
+    /// An agent's game leaves its match, so that no place is kept for it. One that hangs is not waited for.
+    [Theory]
+    [InlineData("read end; echo Goodbye.", 10_000, 0, "Goodbye.")]
+    [InlineData("exec sleep 60", 100, 137, "")]
+    public async Task GamesMaySayGoodbye(string script, int patienceMs, int code, string lastWord)
+    {
+        if (OperatingSystem.IsWindows()) return;
+        using var end = new CancellationTokenSource();
+        var heard = "";
+        var game = GameProgram.At("/bin/sh", TimeSpan.FromMilliseconds(patienceMs))(["-c", script], new Dictionary<string, string>(), line => heard = line, end.Token);
+        end.Cancel();
+        Assert.Equal(code, await game.WaitAsync(TimeSpan.FromSeconds(20)));
+        Assert.Equal(lastWord, heard);
+    }
+
     Settings Command(Platform platform, string end)
     {
         var game = Path.Combine(folder.FullName, "game");
