@@ -1,7 +1,7 @@
 namespace Pelmora.Local;
 
 /// A minute passes in two seconds.
-sealed class FastTime : TimeProvider
+class FastTime : TimeProvider
 {
     const int Speed = 30;
 
@@ -9,4 +9,13 @@ sealed class FastTime : TimeProvider
 
     public override ITimer CreateTimer(TimerCallback callback, object? state, TimeSpan dueTime, TimeSpan period) =>
         base.CreateTimer(callback, state, dueTime > TimeSpan.Zero ? dueTime / Speed : dueTime, period);
+}
+
+/// Its timers run as fast, but the clock stands until the test moves it.
+sealed class StandingTime : FastTime
+{
+    long now;
+
+    public override long GetTimestamp() => Volatile.Read(ref now);
+    public void Move(int seconds) => Interlocked.Add(ref now, seconds * TimestampFrequency);
 }

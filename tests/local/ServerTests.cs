@@ -57,19 +57,20 @@ public class ServerTests
     [Fact]
     public async Task SilentServersAreKilled()
     {
-        var killed = new List<FakeServer>();
+        var time = new StandingTime();
         await using var platform = Platform.With(async server =>
         {
             if (server.Option("--max-players") == "2") await server.Report("ready");
             await Task.Delay(-1, server.Killed).ContinueWith(_ => { });
-            lock (killed) killed.Add(server);
             return 137;
-        }, new() { Time = new FastTime() });
+        }, new() { Time = time });
         var starting = Platform.Code(await platform.Post("/api/v1/lobbies", Platform.Wish()));
         var serving = await platform.Open(places: 2);
+        time.Move(31);
         await platform.Until(serving, "room_not_found");
+        await platform.Until(starting, "Starting");
+        time.Move(61);
         await platform.Until(starting, "Failed");
-        Assert.Equal([serving, starting], killed.Select(server => server.Option("--room-code")));
     }
 
     [Fact]
