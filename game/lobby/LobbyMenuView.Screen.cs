@@ -28,6 +28,7 @@ public sealed partial class LobbyMenuView
     (string Room, string Player) named;
     string roomSignature = "";
     bool tutorialOffered, kept;
+    Task? unpacking;
 
     protected override void OnWake()
     {
@@ -39,9 +40,9 @@ public sealed partial class LobbyMenuView
     /// The picture is large: while the window opens it can be unpacked, and in a match nobody needs it.
     void KeepPicture()
     {
-        if (kept == Visible || observatory is null || !App.HasWindow) return;
+        if (kept == Visible || observatory is null || !App.HasWindow || unpacking is { IsCompleted: false }) return;
         kept = Visible;
-        if (kept) Task.Run(() => observatory?.Texture.Image);
+        if (kept) unpacking = Task.Run(() => observatory?.Texture.Image);
         else observatory.Texture.Dispose();
     }
 
