@@ -91,8 +91,8 @@ public sealed partial class MultiplayerProbe : Component
                 WriteReport(test.OutputPath);
                 yield break;
             }
-            // At first the game may still be looking for its own service.
-            if (test.RelayPort < 1 && !session.IsConnected) SceneObject.Get<LobbyMenuController>()!.JoinRoom(test.RoomCode);
+            // At first the game may still be looking for its own service. Whom a match has turned away doesn't try again.
+            if (test.RelayPort < 1 && session.RoomCode.Length == 0) SceneObject.Get<LobbyMenuController>()!.JoinRoom(test.RoomCode);
             yield return Wait.Seconds(PollSeconds);
         }
         yield return Wait.Seconds(1);
