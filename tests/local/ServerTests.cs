@@ -90,6 +90,18 @@ public class ServerTests
     }
 
     [Fact]
+    public void LogFillsNoDisk()
+    {
+        var folder = Directory.CreateTempSubdirectory("pelmora-local-");
+        var file = Path.Combine(folder.FullName, "local.log");
+        File.WriteAllText(file, new('x', Log.Longest + 1));
+        new Log(file).Write("Go on.");
+        Assert.Equal("Go on.\n", File.ReadAllText(file));
+        Assert.Equal(Log.Longest + 1, new FileInfo(file + ".last").Length);
+        folder.Delete(recursive: true);
+    }
+
+    [Fact]
     public async Task ServiceEndsWhenNobodyAsks()
     {
         await using var platform = Platform.With(FakeServer.Serve, new() { Time = new FastTime() });
