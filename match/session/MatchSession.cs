@@ -58,10 +58,11 @@ public sealed partial class MatchSession : Component
         if (resumeRegistry is not null) KeepSocialPlayers(resumeRegistry);
     }
 
-    /// The way back is forgotten with the program, so nobody need wait for this player.
+    /// A player's way back is forgotten with his program, so nobody need wait for him; and nobody comes back to a server that has gone.
     protected override void OnQuit()
     {
-        if (IsConnected && IsSocial) LocalChannel?.RequestExplicitLeave();
+        if (network is { IsServer: true }) SendEverybodyHome("The match has ended: its server was shut down.");
+        else if (IsConnected && IsSocial) LocalChannel?.RequestExplicitLeave();
     }
 
     protected override void OnDestroy()

@@ -51,14 +51,21 @@ public class ClientSessionTests
     }
 
     /// A spectator stays to the end, and is not told to come back.
-    [Fact]
-    public void EndedMatchIsNoLostConnection()
+    [Theory]
+    [InlineData(false, "The expedition has ended.")]
+    [InlineData(true, "The match has ended: its server was shut down.")]
+    public void EndedMatchIsNoLostConnection(bool shutDown, string told)
     {
         using var station = new Station();
         var client = station.Joined();
-        station.Server.App.Do(() => station.Server.Session.StartRoutine(station.Server.Session.FinishMatch()));
+        if (shutDown)
+        {
+            station.Server.App.Quit();
+            station.Server.App.Dispose();
+        }
+        else station.Server.App.Do(() => station.Server.Session.StartRoutine(station.Server.Session.FinishMatch()));
         station.Until(() => client.Heard.Count > 1);
-        Assert.Equal("The expedition has ended.", client.Heard[1]);
+        Assert.Equal(told, client.Heard[1]);
     }
 
     [Theory]
