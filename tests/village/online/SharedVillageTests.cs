@@ -144,6 +144,14 @@ public class SharedVillageTests
         village.Until(() => SharedVillage.Session(one).Rooms.Count == rooms);
     }
 
+    /// Nobody comes in meanwhile, and no player could tell why.
+    [Fact]
+    public void RoomServerSaysThatItsServiceIsAway()
+    {
+        using var village = new SharedVillage { Silent = true };
+        village.Until(() => village.Server.Log.Contains("takes no reports: Нет связи с деревней"), 5);
+    }
+
     /// One sky for all, whoever comes when.
     [Theory]
     [InlineData(NightWeather.Rain)]

@@ -19,7 +19,7 @@ public sealed partial class QuarnNetSession
     string workerKey = "", callbackUrl = "";
     int capacity, pendingAdmissions;
     double nextBeat, lastNeeded;
-    bool scheduledBeat, creatorReleased;
+    bool scheduledBeat, creatorReleased, unheard;
 
     double RealTime => App.Clock.RealTime;
 
@@ -170,7 +170,11 @@ public sealed partial class QuarnNetSession
         var call = new RoomCall(App, callbackUrl + "/beat", new Heartbeat { started = RoundStarted, seats = Linked(), ack = told }, workerKey);
         yield return call;
         scheduledBeat = false;
-        if (call.Read<BeatResult>(out var result) is not null) yield break;
+        var fault = call.Read<BeatResult>(out var result);
+        // Nobody comes in meanwhile. Once is enough for whoever has to mend it.
+        if (fault is not null && !unheard) App.Log.Warning($"The room service at {callbackUrl} takes no reports: {fault}");
+        unheard = fault is not null;
+        if (unheard) yield break;
         lastNeeded = RealTime;
         expiredAcks.RemoveAll(each => Array.IndexOf(told, each) >= 0);
         foreach (var receipt in result.expired) Expire(receipt);
