@@ -185,9 +185,8 @@ public class SharedVillageTests
         Assert.Same(village.Server.Village.Cast.residents[7], village.Server.Village.Online.ResidentOf(1));
         village.Seconds(0.5);
         Assert.All(guests, guest => Assert.Equal(8, guest.Village.Online.Peers.Count));
-        var late = village.Alone();
-        late.App.Do(() => SharedVillage.Session(late).JoinRoom(village.Code.ToLowerInvariant(), "Девятый"));
-        village.Until(() => SharedVillage.Session(late) is { Busy: false });
+        var late = village.Alone($"--quarn-join {village.Code.ToLowerInvariant()} --quarn-name Девятый");
+        village.Until(() => late.Log.Contains("В деревне нет мест"));
         Assert.Equal("В деревне нет мест", SharedVillage.Session(late).Status);
     }
 

@@ -123,6 +123,9 @@ public sealed partial class QuarnNetSession : Component
         if (code.Length > 0) JoinRoom(code, name);
         else if (room.Length > 0)
             CreateRoom(room, name, int.TryParse(Arg("--quarn-capacity"), NumberStyles.Integer, CultureInfo.InvariantCulture, out var seats) ? seats : 8);
+        yield return Wait.Until(() => !Busy);
+        // Without a window nobody reads the menu.
+        if (!IsClientReady && Status.Length > 0) App.Log.Warning("The village cannot be entered: " + Status);
     }
 
     void Connected(ulong client)
