@@ -24,7 +24,7 @@ public sealed partial class SocialClientUI
 
     void BuildActions(Element screens)
     {
-        actionSheet = PelmoraUI.Panel("Tasks & nearby actions", "action-sheet", screens);
+        actionSheet = PelmoraUI.Panel("Tasks & nearby actions", "action-sheet nearby", screens);
         work = PelmoraUI.Element("participant", actionSheet);
         work.Style.FlexShrink = 0;
         actionList = new() { Arrows = false };
