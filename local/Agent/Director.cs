@@ -3,7 +3,8 @@ using Pelmora.HobrinProtocol.V1;
 namespace Pelmora.Local;
 
 /// Turns a spectator's camera. It stays where people are together; from whoever is alone it goes on to the one who has been out of sight
-/// the longest. It lingers at each new body and goes to each alarm. All it knows is what the spectator was shown.
+/// the longest. It lingers at each new body and goes to each alarm, and in a meeting, where nobody moves, to whoever speaks.
+/// All it knows is what the spectator was shown.
 public sealed class Director
 {
     const long Patience = 12_000, Pause = 1_000, Valid = 3_000;
@@ -31,22 +32,25 @@ public sealed class Director
     /// What to ask for after this view; none while it is best to stay.
     public BroadcastSelectViewCommand? Turn(BroadcastView view)
     {
-        var (now, camera, exploring) = (view.ObservedAtUnixMs, view.Camera, view.Phase == SocialPhase.Exploration);
+        var (now, camera) = (view.ObservedAtUnixMs, view.Camera);
+        var (exploring, meeting) = (view.Phase == SocialPhase.Exploration, view.Phase is SocialPhase.Discussion or SocialPhase.Voting);
         if (epoch != view.Scope.ViewEpoch) (epoch, mayTurn, lively) = (view.Scope.ViewEpoch, now + Rest, now);
 
         var atAlarm = view.EmergencyActive && camera.AnchorId == view.EmergencyRoomId;
         alarmed = view.EmergencyActive && (alarmed || atAlarm);
-        if (!exploring || view.Hobrins.Count > (atAlarm ? 0 : 1)) lively = now;
+        if (!exploring && !meeting || view.Hobrins.Count > (atAlarm ? 0 : 1)) lively = now;
         foreach (var each in view.Bodies)
             if (gone.Add(each.VictimHobrinId)) lively = now;
-        if (view.Meeting is { } meeting)
-            gone.UnionWith(meeting.Participants.Where(each => each.Life != SocialLife.Alive).Select(each => each.HobrinId).Append(meeting.EjectedHobrinId));
+        if (view.Meeting is { } last)
+            gone.UnionWith(last.Participants.Where(each => each.Life != SocialLife.Alive).Select(each => each.HobrinId).Append(last.EjectedHobrinId));
         foreach (var each in view.Hobrins) seen[each.HobrinId] = now;
         // The living are in view as long as they are followed.
         if (seen.GetValueOrDefault(camera.FocusHobrinId) < now) gone.Add(camera.FocusHobrinId);
 
         if (now < mayTurn) return null;
         if (exploring && view.EmergencyActive && !alarmed) return Wish(view.EmergencyRoomId, "");
+        if (meeting && view.Facts.LastOrDefault(fact => fact.Predicate == "discussion-claim" && now - fact.ObservedAtUnixMs < Patience) is { HobrinId: var speaker })
+            return view.Hobrins.Any(each => each.HobrinId == speaker) ? null : Follow(speaker);
         if (now - lively >= Patience || view.Hobrins.Count + view.Bodies.Count == 0)
             return Follow(view.CameraTargets.Select(each => each.HobrinId).Except(gone).MinBy(each => seen.GetValueOrDefault(each)));
         // From a fixed place people are often seen at the edge only, and soon not at all.

@@ -39,7 +39,12 @@ public class DirectorTests
         (view.EmergencyActive, view.EmergencyRoomId) = (false, "");
 
         (view.Phase, view.Meeting) = (SocialPhase.Discussion, new() { Participants = { new SocialMeetingParticipant { HobrinId = "Bo", Life = SocialLife.Dead } } });
-        Shown("Ada", 90, Stays);
+        Shown("Ada", 11, Stays);
+        Shown("Ada", 2, "Cy");
+        view.Facts.Add(new BroadcastEditorialFact { Predicate = "discussion-claim", HobrinId = "Ada", ObservedAtUnixMs = view.ObservedAtUnixMs });
+        Shown("Cy", 7, Stays);
+        Shown("Cy", 2, "Ada");
+        Shown("Ada", 11, Stays);
         (view.Phase, view.Meeting) = (SocialPhase.Exploration, new());
         Shown("Ada", 13, "Cy");
         Shown("", 9, "Ada");                // Cy has left the match
