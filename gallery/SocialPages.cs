@@ -1,4 +1,5 @@
 using Google.Protobuf;
+using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.Engine.Input;
 using Pelmora.Game;
 using Pelmora.HobrinProtocol.V1;
@@ -203,8 +204,17 @@ static class SocialPages
                 play.Place(new(0, -0.1f), play.Crew[0]);
                 play.Do(play.Crew[0], context => new SocialCallMeetingCommand { Context = context });
                 play.Until(phase);
+                Say(play.Crew[1], "I was in Engineering the whole time, ask Halvard.");
+                Say(play.Impostor, "Кто видел Мори у реактора? Он ушёл из зала примерно минуту назад и не вернулся.");
+                Say(play.Crew[2], "Skip?");
             }
             Wait(0.5);
+        }
+
+        void Say(Side player, string text)
+        {
+            player.App.Do(() => SocialPlay.ChatOf(player).Submit(new SendMessageCommand { MatchId = Station.MatchId, CorrelationId = Ids.New(), ChannelId = "discussion", Text = text, TtlMs = 60_000 }));
+            Wait(1);
         }
 
         public override Side Player { get; }

@@ -59,7 +59,9 @@ public sealed class BroadcastHud
         for (var i = 0; i < Notes; i++)
         {
             PelmoraUI.Show(factLabels[i], i < facts.Count);
-            if (i < facts.Count) factLabels[i].Text = FactText(frame, facts[i]);
+            if (i >= facts.Count) continue;
+            factLabels[i].Text = FactText(frame, facts[i]);
+            factLabels[i].Classes.Set("broadcast-claim", facts[i].Kind == BroadcastFactKind.PlayerClaim);
         }
     }
 
