@@ -38,6 +38,9 @@ sealed class CommunicationPanel : IDisposable
     readonly Element area;
     readonly List<Outgoing> sent = [];
     readonly List<string> recipients = [];
+
+    /// The texts in the log by their messages' keys: a long one stays where somebody reads it.
+    Dictionary<string, ScrollView> texts = [];
     string signature = "?", peersSignature = "?", preparedScope = "";
 
     /// Whom the writer chose for what he writes privately; empty as long as he did not. Who is out of reach stays chosen and gets nothing.
@@ -180,7 +183,9 @@ sealed class CommunicationPanel : IDisposable
 
     void ListMessages(List<Row> rows)
     {
-        foreach (var (received, own, at, _, _) in rows)
+        var before = texts;
+        texts = [];
+        foreach (var (received, own, at, _, key) in rows)
         {
             var message = PelmoraUI.Element(own is null ? "message" : "message own", log);
             var past = at <= earlier && own is not { AcceptedAtUnixMs: 0 };
@@ -196,7 +201,9 @@ sealed class CommunicationPanel : IDisposable
                 ? ($"You · {own.Channel} · player claim · {own.Status}", human ? own.Text : "[Own submitted message]")
                 : ($"{NameOf(received!.SenderHobrinId)} · {received.ChannelId} · player claim", received.Sensitive && !human ? "[Private task content]" : received.Text);
             PelmoraUI.Text(head, "muted", message);
-            PelmoraUI.Text(text, "message-content", message);
+            var words = texts[key] = new("message-words") { Arrows = false, Value = before.GetValueOrDefault(key)?.Value ?? 0 };
+            message.Add(words);
+            PelmoraUI.Text(text, "message-content", words);
         }
         if (rows.Count == 0) PelmoraUI.Text(human ? "No messages yet. Share what you observed; distinguish evidence from suspicion." : "No messages yet.", "muted", log);
     }

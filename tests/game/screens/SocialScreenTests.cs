@@ -196,6 +196,21 @@ public sealed class SocialScreenTests : IDisposable
     }
 
     [Fact]
+    public void ALongMessagePushesNoOtherAway()
+    {
+        Begin(SocialPhase.Discussion);
+        stage.Say(1, "It was Ines.", 20);
+        stage.Say(2, new string('\n', 500) + "No!", 10);
+        Assert.True(stage.Find<Label>("It was Ines.")!.WorldRect.Y >= All(stage.Tree.Root).Single(each => each.Classes.Has("chat-log")).WorldRect.Y);
+        // Whoever reads on stays there when the others go on talking.
+        stage.Player.App.Do(() => Long().Value = Long().HighValue);
+        stage.Say(1, "Yes!");
+        Assert.True(Long().Value > 1000);
+
+        ScrollView Long() => (ScrollView)stage.Find<Label>(new string('\n', 500) + "No!")!.Parent!.Parent!;
+    }
+
+    [Fact]
     public void NobodyTalksBeforeTheMatch()
     {
         stage.Peers.AllowedChannels.Clear();
