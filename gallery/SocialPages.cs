@@ -198,7 +198,8 @@ static class SocialPages
         public Watched(Look look, SocialPhase phase)
         {
             play.Begin();
-            Player = play.Station.Watch('b', look: look);
+            // A spectator reads nothing about what can't be drawn.
+            Player = play.Station.Watch('b', look: look with { Drawn = true });
             if (phase == SocialPhase.Discussion)
             {
                 play.Place(new(0, -0.1f), play.Crew[0]);

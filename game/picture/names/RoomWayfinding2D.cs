@@ -24,6 +24,8 @@ public sealed class RoomWayfinding2D : Component
     protected override void OnLateUpdate()
     {
         if (markers.Length == 0 || PelmoraUI.WorldLayer is not { } layer) return;
+        // A spectator without a view has a black picture, and nothing to name in it.
+        var blind = PresentationSight.Observer && !PresentationSight.TryGet(out _, out _, out _, strict: false);
         for (var i = 0; i < markers.Length; i++)
         {
             var label = labels[i] ??= PelmoraUI.Text("", "world-label", null);
@@ -31,6 +33,7 @@ public sealed class RoomWayfinding2D : Component
             if (label.Parent != layer) layer.Add(label);
             label.Text = markers[i].Text;
             PelmoraUI.WorldLabel(label, new(markers[i].World, 0), LabelWidth);
+            if (blind) PelmoraUI.Show(label, false);
             if (!label.Displayed) continue;
             Nameplate.LetPass(label, PresentationSight.Sees(markers[i].World) ? 1 : InTheDark);
         }

@@ -2,6 +2,7 @@ using System.Numerics;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Local;
+using Pelmora.Net;
 
 namespace Pelmora.Game;
 
@@ -53,6 +54,17 @@ public sealed class WatchedScreenTests : IDisposable
             play.Station.Tick(3);
             Assert.True(ConfirmedIn(0.5) > 10, $"after hindrance {i}");
         }
+    }
+
+    [Fact]
+    public void NoRoomIsNamedWithoutAView()
+    {
+        Assert.True(Named());
+        ((MemoryTransport)watcher.Network.Settings.Transport!).Cut();
+        play.Station.Seconds(1);
+        Assert.False(Named());
+
+        bool Named() => watcher.App.Do(() => All(PelmoraUI.WorldLayer!).Any(label => label is Label { Text: "Main Hall", Displayed: true }));
     }
 
     /// Its last words stay in the lobby, and cost next to nothing there.
