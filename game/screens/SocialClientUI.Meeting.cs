@@ -164,7 +164,8 @@ public sealed partial class SocialClientUI
 
     string Outcome(SocialMeetingObservation seen) => seen.Resolution == "ejected" ? Name(seen.EjectedHobrinId) + " was ejected." : "No one was ejected.";
 
-    string Votes(SocialMeetingObservation seen) => seen.Result.Count == 0 ? "" : "\n" + string.Join(" · ", seen.Result.Select(entry => $"{Candidate(entry)} {entry.Votes}"));
+    /// No line ends within a name, nor before its votes.
+    string Votes(SocialMeetingObservation seen) => seen.Result.Count == 0 ? "" : "\n" + string.Join("\u00A0· ", seen.Result.Select(entry => $"{Candidate(entry)} {entry.Votes}".Replace(' ', '\u00A0')));
 
     string Candidate(SocialVoteTally entry) => entry.CandidateHobrinId.Length == 0 ? "Skip" : Name(entry.CandidateHobrinId);
 

@@ -245,7 +245,7 @@ public sealed class SocialScreenTests : IDisposable
         stage.Tell(new SocialMeetingObservation { MatchId = Station.MatchId, MeetingId = "meeting", Resolution = "ejected", EjectedHobrinId = stage.Id(2), Result = { new SocialVoteTally { CandidateHobrinId = stage.Id(2), Votes = 2 }, new SocialVoteTally { Votes = 1 } } });
         Begin(SocialPhase.Exploration);
         // Above the buttons, where every notice stands in the room.
-        Assert.True(stage.Find<Label>("Ines was ejected.\nInes 2 · Skip 1")!.WorldRect.Y > stage.Tree.Root.WorldRect.Center.Y);
+        Assert.True(stage.Find<Label>("Ines was ejected.\nInes\u00A02\u00A0· Skip\u00A01")!.WorldRect.Y > stage.Tree.Root.WorldRect.Center.Y);
     }
 
     /// The rules answer the third wrong choice twice: the work ends, and the choice was wrong.
