@@ -65,6 +65,7 @@ static class SocialPages
 
         new("spectator", look => new Watched(look, SocialPhase.Exploration)),
         new("spectator-discussion", look => new Watched(look, SocialPhase.Discussion)),
+        new("spectator-verdict", look => new Watched(look, SocialPhase.VoteResolution)),
     ];
 
     static Page Social(string name, Action<SocialStage> play, SocialPhase phase = SocialPhase.WaitingForPlayers) => new(name, look =>
@@ -200,14 +201,22 @@ static class SocialPages
             play.Begin();
             // A spectator reads nothing about what can't be drawn.
             Player = play.Station.Watch('b', look: look with { Drawn = true });
-            if (phase == SocialPhase.Discussion)
+            if (phase != SocialPhase.Exploration)
             {
                 play.Place(new(0, -0.1f), play.Crew[0]);
                 play.Do(play.Crew[0], context => new SocialCallMeetingCommand { Context = context });
-                play.Until(phase);
+                play.Until(SocialPhase.Discussion);
                 Say(play.Crew[1], "I was in Engineering the whole time, ask Halvard.");
                 Say(play.Impostor, "Кто видел Мори у реактора? Он ушёл из зала примерно минуту назад и не вернулся.");
                 Say(play.Crew[2], "Skip?");
+            }
+            if (phase == SocialPhase.VoteResolution)
+            {
+                play.Until(SocialPhase.Voting);
+                var accused = SocialPlay.Of(play.Crew[0]).Self;
+                foreach (var player in play.Players.ToArray())
+                    play.Do(player, context => new SocialCastVoteCommand { Context = context, MeetingId = SocialPlay.Of(player).Meeting.MeetingId, CandidateHobrinId = accused });
+                play.Until(SocialPhase.Exploration);
             }
             Wait(0.5);
         }

@@ -12,11 +12,15 @@ public sealed class BroadcastHud
     /// Three gaps of 16; what they and the left panel leave belongs to the notes, as far as their sheet permits.
     const float Gaps = 48, LeastNotes = 180;
 
+    /// So long a ballot's result is news. Then it stands with the votes.
+    const long VerdictMs = 15_000;
+
     readonly Element layer, hud, notesHud, rosterHud;
     readonly Label watchingLabel, publicState, news, details, rosterLabel;
     readonly Label[] factLabels = new Label[Notes];
     IReadOnlyList<BroadcastEditorialFact> displayedFacts = [];
     BroadcastView? drawn;
+    (string Meeting, long At) verdict = ("", 0);
 
     public BroadcastHud(Element layer)
     {
@@ -53,15 +57,17 @@ public sealed class BroadcastHud
         notesHud.Style.Width = Math.Max(LeastNotes, layer.ContentRect.Width - hud.WorldRect.Width - Gaps);
         watchingLabel.Text = WatchingText(frame);
         publicState.Text = StateText(frame);
-        Write(news, NewsText(frame));
-        Write(details, DetailsText(frame));
+        if (frame.Meeting is { Resolution.Length: > 0 } decided && decided.MeetingId != verdict.Meeting) verdict = (decided.MeetingId, frame.ObservedAtUnixMs);
+        var known = frame.ObservedAtUnixMs - verdict.At > VerdictMs;
+        Write(news, NewsText(frame, known));
+        Write(details, DetailsText(frame, known));
         hud.Classes.Set("over", frame.Terminal);
         for (var i = 0; i < Notes; i++)
         {
             PelmoraUI.Show(factLabels[i], i < facts.Count);
             if (i >= facts.Count) continue;
             factLabels[i].Text = FactText(frame, facts[i]);
-            factLabels[i].Classes.Set("broadcast-claim", facts[i].Kind == BroadcastFactKind.PlayerClaim);
+            factLabels[i].Classes.Set("broadcast-claim", facts[i].Kind == BroadcastFactKind.PlayerClaim && frame.Phase is SocialPhase.Discussion or SocialPhase.Voting);
         }
     }
 
@@ -115,21 +121,21 @@ public sealed class BroadcastHud
         $"Broadcast · {frame.Phase}\nTasks {frame.CrewTasksCompleted}/{frame.TaskThreshold}" + (frame.PhaseEndsAtUnixMs > 0 ? $" · {Left(frame, frame.PhaseEndsAtUnixMs)}s" : "");
 
     /// What everybody should notice.
-    public static string NewsText(BroadcastView frame)
+    static string NewsText(BroadcastView frame, bool resultKnown)
     {
         List<string> lines = [];
         if (frame.Terminal) lines.Add($"GameOver · {frame.WinningSide} · {frame.WinReason}");
         if (frame.EmergencyActive) lines.Add($"Emergency · {frame.EmergencyRoomId} · {Left(frame, frame.EmergencyEndsAtUnixMs)}s");
-        if (frame.Meeting is { Resolution: { Length: > 0 } resolution, EjectedHobrinId: var ejected })
-            lines.Add("Result · " + resolution + (ejected.Length > 0 ? " · " + Name(frame, ejected) : ""));
+        if (!resultKnown) AddResult(lines, frame);
         lines.AddRange(frame.Bodies.Select(body => "Body · " + body.VictimDisplayName));
         return string.Join('\n', lines);
     }
 
     /// Who is still there, who was voted for, and in the end who everybody was.
-    public static string DetailsText(BroadcastView frame)
+    static string DetailsText(BroadcastView frame, bool resultKnown)
     {
         List<string> lines = [];
+        if (resultKnown) AddResult(lines, frame);
         if (frame.Meeting is { } meeting)
         {
             lines.AddRange(meeting.Participants.Select(each => $"Roll call · {each.DisplayName} · {each.Life}"));
@@ -137,6 +143,12 @@ public sealed class BroadcastHud
         }
         lines.AddRange(frame.FinalPlayers.Select(player => $"{player.DisplayName} · {player.Alignment} · {player.Life}"));
         return string.Join('\n', lines);
+    }
+
+    static void AddResult(List<string> lines, BroadcastView frame)
+    {
+        if (frame.Meeting is { Resolution: { Length: > 0 } resolution, EjectedHobrinId: var ejected })
+            lines.Add("Result · " + resolution + (ejected.Length > 0 ? " · " + Name(frame, ejected) : ""));
     }
 
     static long Left(BroadcastView frame, long end) => Math.Max(0, (end - frame.ObservedAtUnixMs) / 1000);
