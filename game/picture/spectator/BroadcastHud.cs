@@ -62,6 +62,7 @@ public sealed class BroadcastHud
         Write(news, NewsText(frame, known));
         Write(details, DetailsText(frame, known));
         hud.Classes.Set("over", frame.Terminal);
+        hud.Classes.Set("lost", false);
         for (var i = 0; i < Notes; i++)
         {
             PelmoraUI.Show(factLabels[i], i < facts.Count);
@@ -76,6 +77,7 @@ public sealed class BroadcastHud
     {
         (drawn, displayedFacts) = (null, []);
         publicState.Text = "Broadcast · connection unavailable";
+        hud.Classes.Set("lost", true);
         foreach (var part in (Element[])[watchingLabel, news, details, notesHud, rosterHud]) PelmoraUI.Show(part, false);
     }
 
