@@ -75,19 +75,27 @@ sealed class SharedVillage : IDisposable
         }
     }
 
-    public void Seconds(double seconds) => Tick((int)Math.Round(seconds * 60));
+    public void Seconds(double seconds)
+    {
+        for (var frames = Math.Round(seconds * 60); frames > 0; frames--) Step();
+    }
 
-    /// The room service answers in real time, however busy this machine is: the moved clock waits for it.
     public void Until(Func<bool> test, double seconds = 60)
     {
         for (var left = seconds; left > 0; left -= 1.0 / 60)
         {
             if (test()) return;
-            Tick();
+            Step();
             Thread.Sleep(1);
-            for (var patience = 2000; patience > 0 && all.Sum(each => each.App.Http.Open) > 0; patience--) Thread.Sleep(1);
         }
         throw new TimeoutException("It did not happen. " + string.Concat(all.Select(each => each.Log)));
+    }
+
+    /// The room service answers in real time, however busy this machine is: the moved clock waits for it.
+    void Step()
+    {
+        Tick();
+        for (var patience = 20_000; patience > 0 && all.Sum(each => each.App.Http.Open) > 0; patience--) Thread.Sleep(1);
     }
 
     public void Dispose()
