@@ -6,7 +6,7 @@ namespace Pelmora.Rules.Social;
 // The one door for commands: form, repeats, whether the sender may act at all, then the command's own rules.
 public sealed partial class SocialMatchAuthority
 {
-    const int MaxCommandBytes = 2_048, MaxReplies = 512;
+    const int MaxCommandBytes = 2_048, MaxReplays = 512;
     const long ReplyLife = 30_000, LongestExpiry = 10_000;
 
     readonly Dictionary<(string Hobrin, string Correlation), Replay> replays = [];
@@ -64,7 +64,7 @@ public sealed partial class SocialMatchAuthority
         : context.PhaseRevision != state.PhaseRevision ? "phase_changed"
         : context.ExpiresAtUnixMs <= now || context.ExpiresAtUnixMs > now + LongestExpiry ? "action_expired"
         : !rate.Take(caller.Id, now) ? "rate_limited"
-        : replays.Count >= MaxReplies ? "request_capacity"
+        : replays.Count >= MaxReplays ? "request_capacity"
         : null;
 
     Outcome Run(Player caller, IMessage command) => command switch
