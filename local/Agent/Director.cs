@@ -47,7 +47,7 @@ public sealed class Director
         // The living are in view as long as they are followed.
         if (seen.GetValueOrDefault(camera.FocusHobrinId) < now) gone.Add(camera.FocusHobrinId);
 
-        if (now < mayTurn) return null;
+        if (now < mayTurn || view.Terminal) return null;
         if (exploring && view.EmergencyActive && !alarmed) return Wish(view.EmergencyRoomId, "");
         if (meeting && view.Facts.LastOrDefault(fact => fact.Predicate == "discussion-claim" && now - fact.ObservedAtUnixMs < Patience) is { HobrinId: var speaker })
             return view.Hobrins.Any(each => each.HobrinId == speaker) ? null : Follow(speaker);

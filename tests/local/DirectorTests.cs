@@ -51,6 +51,13 @@ public class DirectorTests
         Shown("Ada", 60, Stays);
     }
 
+    [Fact]
+    public void LooksForNobodyOnceTheMatchIsOver()
+    {
+        (view.Phase, view.Terminal) = (SocialPhase.GameOver, true);
+        Shown("", 60, Stays);
+    }
+
     /// Whoever is in view stays there so many seconds, or until the camera turns.
     void Shown(string people, int seconds, string turnsTo)
     {
