@@ -75,7 +75,7 @@ public sealed partial class MultiplayerProbe : Component
         var view = SceneObject.Get<LobbyMenuView>()!;
         (view.PlayerName, view.DirectRoomCode) = (test.PlayerName, test.RoomCode);
         yield return Wait.Seconds(0.5);
-        if (test.RelayPort > 0) yield return StartRoutine(new LobbyApiClient(session.Settings).Join(test.RoomCode, test.PlayerName, admission =>
+        if (test.RelayPort > 0) yield return StartRoutine(new LobbyApiClient(session.ClientSettings).Join(test.RoomCode, test.PlayerName, admission =>
         {
             (admission.host, admission.port) = ("127.0.0.1", test.RelayPort);
             session.Connect(admission);

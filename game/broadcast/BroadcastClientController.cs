@@ -115,10 +115,10 @@ public sealed class BroadcastClientController : Component
         if (!ValidRoomCode(code)) yield break;
 
         LobbyInfo? room = null;
-        if (admission is null) yield return StartRoutine(new LobbyApiClient(match.Settings).Get(code!, info => room = info, static _ => { }));
+        if (admission is null) yield return StartRoutine(new LobbyApiClient(match.ClientSettings).Get(code!, info => room = info, static _ => { }));
         else if (Belongs(admission, claims))
             room = new() { lobbyId = admission.lobbyId, roomCode = admission.roomCode, publicHost = admission.host, gamePort = admission.port, gameMode = admission.gameMode };
-        var settings = match.Settings;
+        var settings = match.ClientSettings;
         if (room?.gameMode != MatchSession.Social
             || !ObserverTicketCodec.ClaimsMatch(claims, room.lobbyId, settings.gameVersion, settings.protocolVersion, App.Clock.UtcMs / 1000)) yield break;
 

@@ -28,7 +28,7 @@ public sealed class LobbyMenuController : Component
         view = SceneObject.Get<LobbyMenuView>()!;
         session = SceneObject.Get<MatchSession>()!;
         network = SceneObject.Get<Network>()!;
-        api = new(session.Settings);
+        api = new(session.ClientSettings);
         view.PlayerName = App.Preferences.Has(StoredName) ? App.Preferences.Text(StoredName) : "Player";
         view.RefreshRequested += Refresh;
         view.CreateRequested += Create;
@@ -134,7 +134,7 @@ public sealed class LobbyMenuController : Component
         while (true)
         {
             if (view.Visible && !view.Busy && !refreshing) StartRoutine(FetchRooms(showStatus: false));
-            yield return Wait.Seconds(session.Settings.refreshInterval);
+            yield return Wait.Seconds(session.ClientSettings.refreshInterval);
         }
     }
 

@@ -64,7 +64,7 @@ partial class MatchSession
         {
             var code = "";
             var admitted = false;
-            yield return StartRoutine(new LobbyApiClient(Settings).Resume(resumeRoom, resumeCredential, _ => admitted = true, _ => { }, failed => code = failed));
+            yield return StartRoutine(new LobbyApiClient(ClientSettings).Resume(resumeRoom, resumeCredential, _ => admitted = true, _ => { }, failed => code = failed));
             refused = !admitted && code == "resume_busy";
         }
         completed(refused);
@@ -76,7 +76,7 @@ partial class MatchSession
         IsResuming = true;
         JoinInfo? admission = null;
         var failure = "";
-        yield return StartRoutine(new LobbyApiClient(Settings).Resume(resumeRoom, resumeCredential, info => admission = info, text => failure = text));
+        yield return StartRoutine(new LobbyApiClient(ClientSettings).Resume(resumeRoom, resumeCredential, info => admission = info, text => failure = text));
         if (epoch != resumeAttemptEpoch || IsReturningToLobby) yield break;
 
         if (admission is null)

@@ -18,12 +18,12 @@ public sealed partial class MatchSession : Component
     /// On while the player is in the lobby.
     public SceneObject? LobbyCamera { get; set; }
 
-    public LobbyClientSettings Settings => App.State<LobbyClientSettings>();
+    public LobbyClientSettings ClientSettings => App.State<LobbyClientSettings>();
     public string MatchId { get; private set; } = "";
     public string RoomCode { get; private set; } = "";
     public string GameMode { get; set; } = Sandbox;
     public bool IsSocial => GameMode == Social;
-    public string GameplayScene => IsSocial ? Rules.GameMode.Social.Scene : Settings.gameplayScene;
+    public string GameplayScene => IsSocial ? Rules.GameMode.Social.Scene : ClientSettings.gameplayScene;
 
     /// This program watches; it does not play.
     public bool IsBroadcastObserver { get; set; }
@@ -41,7 +41,7 @@ public sealed partial class MatchSession : Component
                 fault = "A plain absolute HTTP(S) API base URL is required.";
                 throw new ArgumentException(fault);
             }
-            Settings.apiBaseUrl = url.TrimEnd('/');
+            ClientSettings.apiBaseUrl = url.TrimEnd('/');
         }
         network.ClientConnected += OnClientConnected;
         network.ClientDisconnected += OnClientDisconnected;

@@ -36,7 +36,7 @@ public class LobbyTests
         using var station = Serving((_, _) => (status, body));
         var (client, _, menu) = Lobby(station);
         var heard = new List<string>();
-        client.App.Do(() => menu.StartRoutine(new LobbyApiClient(client.Session.Settings).Create("Expedition", _ => heard.Add("success"), heard.Add, failureCode: heard.Add)));
+        client.App.Do(() => menu.StartRoutine(new LobbyApiClient(client.Session.ClientSettings).Create("Expedition", _ => heard.Add("success"), heard.Add, failureCode: heard.Add)));
         station.Until(() => heard.Count > 0);
         Assert.Equal(code.Length > 0 ? [code, message] : [message], heard);
     }
@@ -46,8 +46,8 @@ public class LobbyTests
     {
         using var station = Serving((_, _) => (200, "{}"));
         var (client, _, menu) = Lobby(station);
-        client.Session.Settings.apiBaseUrl += "//";
-        var api = new LobbyApiClient(client.Session.Settings);
+        client.Session.ClientSettings.apiBaseUrl += "//";
+        var api = new LobbyApiClient(client.Session.ClientSettings);
         var answers = 0;
         void Ask(IEnumerator<IWait> call)
         {

@@ -68,7 +68,7 @@ public class MatchServerTests
     {
         using var station = new Station(start: false);
         station.Server.App.Scenes.Register("Broken", _ => throw new FileNotFoundException("A picture is missing."));
-        station.Server.Session.Settings.gameplayScene = scene;
+        station.Server.Session.ClientSettings.gameplayScene = scene;
         station.Tick(2);
         Assert.Equal(4, station.Server.App.ExitCode);
         Assert.EndsWith("HOBRIN: could not load the gameplay scene.\n", station.Server.Log);
