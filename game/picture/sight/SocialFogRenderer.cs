@@ -11,7 +11,7 @@ public sealed class SocialFogRenderer : Component
     const int Rays = 192, Order = 2000, First = -400;
     const float Depth = -1, Beyond = 64;
 
-    /// The lobby's, so that one goes from there into the dark of the same sky.
+    /// The lobby's `--backdrop`, so that one goes from there into the dark of the same sky.
     public static readonly Color Night = new Color32(4, 27, 24);
 
     readonly Vector2[] directions = new Vector2[Rays + 1];
