@@ -211,7 +211,7 @@ public sealed partial class SocialClientUI : Component
         (role.Style.TranslateX, role.Style.TranslateY) = (0, 0);
         role.Animate(RoleMs, share =>
         {
-            var seen = share < 1 && vm is { Meeting: false, Terminal: false, Alive: true, Human: true };
+            var seen = share < 1 && !detailsOpen && !chatOpen && vm is { Meeting: false, Terminal: false, Alive: true, Human: true };
             PelmoraUI.Show(roleBand, seen);
             PelmoraUI.Show(role, seen);
             if (PelmoraUI.ReducedMotion) return;

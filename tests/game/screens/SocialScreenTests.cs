@@ -305,6 +305,19 @@ public sealed class SocialScreenTests : IDisposable
         }
     }
 
+    /// Half of its words would lie behind one.
+    [Fact]
+    public void ANewRoleMakesWayForASheet()
+    {
+        const string aim = "Do the station's tasks, or vote the Impostor out.";
+        stage.Own.Assigned = true;
+        Begin(SocialPhase.Exploration);
+        stage.Wait(0.5);
+        Assert.True(stage.Shows(aim));
+        stage.Press(Key.E);
+        Assert.False(stage.Shows(aim));
+    }
+
     /// Wherever the chat is, T leads to its text.
     [Fact]
     public void InAMeetingWordsComeAtOnce()
