@@ -307,6 +307,22 @@ public class WatchTests
         Assert.Equal("", tiny.Log);
     }
 
+    [Theory]
+    [InlineData(534, 383, 574, 397, 17, 17)]
+    [InlineData(539, 370, 593, 382, 13, 17)]
+    [InlineData(555, 409, 587, 396, 6, 21)]
+    public void The_monster_reaches_who_stands_behind_a_corner(int x, int y, int left, int top, int width, int height)
+    {
+        using var tiny = new TinyVillage(TinyVillage.People(("Baker", x, y), ("Miller", 600, 400)));
+        var village = Begin(tiny);
+        village.Hunter.hunterIsWolf = true;
+        village.Ground.Block(at => at.X >= left && at.X < left + width && at.Y >= top && at.Y < top + height);
+        for (var node = 0; node < village.Ground.trail.Length; node++)
+            if (!village.Ground.CanStand(village.Ground.TrailPoint(node))) village.Ground.trail[node] = 0;
+        for (var frame = 0; frame < 300; frame++) village.Hunter.StepWatchHunter(frame / 60.0, 1 / 60.0);
+        Assert.True(village.Conditions.IsWoundedResident(village.Cast.residents[1]));
+    }
+
     [Fact]
     public void A_traveller_as_the_beast_strikes_the_nearest_and_rests()
     {

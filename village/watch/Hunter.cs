@@ -118,7 +118,7 @@ public sealed class Hunter(QuarnVillage village)
             village.Messages.TellRunes("В темноте раздался крик · рану нужно перевязать до рассвета", time);
             village.Messages.TellPerson(prey, WatchTexts.Wounded);
         }
-        if (distance > Following * Following) MoveHunter(hunter, prey.at, time, dt);
+        if (distance > Following * Following || !village.Ground.OpenSegment(hunter.at, prey.at)) MoveHunter(hunter, prey.at, time, dt);
         return false;
     }
 
@@ -152,20 +152,24 @@ public sealed class Hunter(QuarnVillage village)
         hunterRepath = 0;
     }
 
-    /// Straight when the target is near and in sight, else along the trails.
+    /// Straight when the target is near and in sight, else along the trails. A new route is kept for a moment: beside a corner
+    /// the sight comes and goes with each step, and it would tread on the spot.
     void MoveHunter(Resident hunter, Vector2 target, double time, double dt)
     {
         var from = hunter.at;
-        if (Vector2.DistanceSquared(from, target) >= Straight * Straight || !village.Ground.OpenSegment(from, target))
+        var setOut = time < hunterRepath && hunterWaypoint < hunterPath.Count;
+        if (setOut || Vector2.DistanceSquared(from, target) >= Straight * Straight || !village.Ground.OpenSegment(from, target))
         {
             if (time >= hunterRepath && (hunterWaypoint >= hunterPath.Count || Vector2.DistanceSquared(target, hunterDestination) > Following * Following))
             {
                 PlanHunterRoute(from, target);
                 hunterRepath = time + PlanRest;
             }
-            if (hunterWaypoint >= hunterPath.Count) return;
-            target = hunterPath[hunterWaypoint];
+            if (hunterWaypoint < hunterPath.Count) target = hunterPath[hunterWaypoint];
+            // A route may end behind the last corner.
+            else if (Vector2.DistanceSquared(from, target) > Following * Following) return;
         }
+        else hunterWaypoint = hunterPath.Count;
         var (way, step) = (target - from, (float)Math.Min(dt, 0.1) * (hunterIsWolf ? BeastSpeed : HumanSpeed) * village.Conditions.ResidentMovementScale(hunter));
         if (way.Length() > step) way *= step / way.Length();
         var at = village.Ground.WalkOnPaths(from, way);
