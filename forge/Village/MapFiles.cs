@@ -1,4 +1,3 @@
-using System.Numerics;
 using System.Text.Encodings.Web;
 using System.Text.Json;
 using Pelmora.Village;
@@ -11,7 +10,7 @@ sealed class MapFiles : Product
     const int TrailStep = 4, LightScale = 4;
     static readonly JsonSerializerOptions Readable = new() { Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping };
 
-    public override IEnumerable<string> Inputs => ["assets/village/map.txt", "village/tables/*.cs"];
+    public override IEnumerable<string> Inputs => ["assets/village/map.txt", "village/tables/*.cs", "village/world/VillageGround.cs"];
 
     public override void Make(Output output)
     {
@@ -41,19 +40,13 @@ sealed class MapFiles : Product
     {
         var (columns, rows) = ((map.Width + TrailStep - 1) / TrailStep, (map.Height + TrailStep - 1) / TrailStep);
         var trails = new byte[columns * rows];
-        for (var i = 0; i < trails.Length; i++) trails[i] = CanStand(i % columns * TrailStep, i / columns * TrailStep) ? (byte)1 : (byte)0;
+        var ground = new VillageGround(new() { width = map.Width, height = map.Height }, new() { step = TrailStep }, trails, (x, y) => open[x + y * map.Width]);
+        ground.Block(ground.CornerBlocks);
+        ground.Block(VillageTables.CouncilFireBlocks);
+        ground.Block(at => VillageTables.CouncilBayBlocks(at, VillageTables.CouncilFrontBay));
+        ground.Block(VillageTables.WitchStallBlocks);
+        for (var i = 0; i < trails.Length; i++) trails[i] = ground.CanStand(ground.TrailPoint(i)) ? (byte)1 : (byte)0;
         return trails;
-
-        bool CanStand(int x, int y)
-        {
-            if (x <= 3 || y <= 3 || x >= map.Width - 4 || y >= map.Height - 4) return false;
-            var at = new Vector2(x, y);
-            if (VillageTables.CouncilFireBlocks(at) || VillageTables.CouncilBayBlocks(at, VillageTables.CouncilFrontBay) || VillageTables.WitchStallBlocks(at)) return false;
-            for (var row = -3; row <= 3; row += 3)
-                for (var column = -3; column <= 3; column += 3)
-                    if ((row, column) != (0, 0) && !open[x + column + (y + row) * map.Width]) return false;
-            return true;
-        }
     }
 
     /// The glow on the ground round every lamp and window, as the night sky's shader lays it over the map.

@@ -33,7 +33,7 @@ public sealed class VillageGround
     public readonly byte[] trail;
     public readonly int trailWidth, trailHeight;
 
-    /// What rules put in the way: altars, a broken bridge, the council's and the market's buildings.
+    /// What else is in the way: corners, altars, a broken bridge, the council's and the market's buildings.
     public void Block(Func<Vector2, bool> test) => blocked.Add(test);
 
     public bool CanStand(Vector2 pixel)
@@ -54,7 +54,7 @@ public sealed class VillageGround
         return !AtEdge(x, y) && !(Open(x - 3, y - 3) && Open(x + 3, y - 3) && Open(x - 3, y + 3) && Open(x + 3, y + 3));
     }
 
-    /// A rule has put something there.
+    /// Something of that is there.
     public bool Blocked(Vector2 pixel)
     {
         foreach (var test in blocked)
