@@ -177,8 +177,8 @@ public sealed class CouncilTests : IDisposable
         Assert.True(village.Clearing.CouncilClearingOccupied);
         Until(CouncilPhase.None);
         Assert.All(village.Cast.residents, person => Assert.True(village.Ground.CanStand(person.at)));
-        // From the fire go the player and the beast.
-        Assert.Equal(2, village.Cast.residents.Where((person, i) => Vector2.Distance(person.at, places[i]) > 5).Count());
+        // Only the player goes on from the fire, with no monster beside him.
+        Assert.Equal([Me.localResident], village.Cast.residents.Where((person, i) => Vector2.Distance(person.at, places[i]) > 5));
         var guards = village.Patrols.patrols;
         Assert.Equal(12, guards.Count);
         village.Cast.watchHunter = null;

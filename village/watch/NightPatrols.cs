@@ -69,17 +69,17 @@ public sealed class NightPatrols(QuarnVillage village)
         village.Online.HurryAll();
     }
 
-    /// The guards set out. Whom they look for goes on from the fire, everybody else from where he was.
+    /// The guards set out. Players go on from the fire, everybody else from where he was: beside them the monster would bite
+    /// before anybody could run.
     public void ReleasePatrolNight()
     {
         foreach (var standing in village.Clearing.councilHobrins)
         {
-            if (!IsPatrolTraveller(standing.person)) continue;
+            if (!IsPatrolTraveller(standing.person) || standing.person == village.Cast.watchHunter) continue;
             var (person, owner) = (standing.person, village.Satchels.Owner(standing.person));
             person.at = owner.destination = owner.lastStep = PatrolReleaseGround(village.Ground, standing.seat);
             person.waitAtFire = 0;
             if (village.Cast.TravellerOf(person) is { } traveller) traveller.previousFeet = person.at;
-            if (person == village.Cast.watchHunter) village.Hunter.ForgetRoute();
             village.Figures.PoseFigure(person.figure, person.at);
         }
         Council.EndGathering();
