@@ -28,7 +28,6 @@ public sealed partial class QuarnVillage
         Fires = new(map, App.Graphics.Globals);
         // A copy: this village closes trails while its bridge is broken.
         Ground = new(map, VillageAssets.Read<TrailMap>(assets.runeClearings, "QuarnFlat/Village/runeClearings"), [.. assets.hareTrails], Walkable(assets.paths, map));
-        Ground.Block(Ground.CornerBlocks);
 
         var renderedVillage = Scene.Create("Village drawings", SceneObject);
         View = new(map, villageCamera, flatView);

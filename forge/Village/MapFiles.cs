@@ -41,7 +41,6 @@ sealed class MapFiles : Product
         var (columns, rows) = ((map.Width + TrailStep - 1) / TrailStep, (map.Height + TrailStep - 1) / TrailStep);
         var trails = new byte[columns * rows];
         var ground = new VillageGround(new() { width = map.Width, height = map.Height }, new() { step = TrailStep }, trails, (x, y) => open[x + y * map.Width]);
-        ground.Block(ground.CornerBlocks);
         ground.Block(VillageTables.CouncilFireBlocks);
         ground.Block(at => VillageTables.CouncilBayBlocks(at, VillageTables.CouncilFrontBay));
         ground.Block(VillageTables.WitchStallBlocks);

@@ -28,8 +28,6 @@ public sealed class MapAuditTests : IDisposable
         var (pixels, width, height) = (assets.paths.ReadPixels(), assets.paths.Width, assets.paths.Height);
         VillageGround Ground() => new(map, wild, [.. assets.hareTrails], (x, y) => pixels[((height - 1 - y) * width + x) * 4] > 127);
         (empty, ground) = (Ground(), Ground());
-        empty.Block(empty.CornerBlocks);
-        ground.Block(ground.CornerBlocks);
         ground.Block(CouncilFireBlocks);
         ground.Block(at => CouncilBayBlocks(at, CouncilFrontBay));
         ground.Block(WitchStallBlocks);

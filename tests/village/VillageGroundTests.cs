@@ -53,7 +53,6 @@ public class VillageGroundTests
     public void Walking_at_a_slant_slides_round_a_corner()
     {
         var ground = Ground((x, y) => x is < 30 or > 40 || y is < 16 or > 24);
-        ground.Block(ground.CornerBlocks);
         Assert.Equal(0, Vector2.Distance(new(42, 12), ground.WalkOnPaths(new(22, 8), new(20, 20))), 0.01f);
     }
 

@@ -33,28 +33,23 @@ public sealed class VillageGround
     public readonly byte[] trail;
     public readonly int trailWidth, trailHeight;
 
-    /// What else is in the way: corners, altars, a broken bridge, the council's and the market's buildings.
+    /// What rules put in the way: altars, a broken bridge, the council's and the market's buildings.
     public void Block(Func<Vector2, bool> test) => blocked.Add(test);
 
     public bool CanStand(Vector2 pixel)
     {
         var x = Nearest(pixel.X);
         var y = Nearest(pixel.Y);
-        if (AtEdge(x, y)) return false;
+        if (x <= 3 || y <= 3 || x >= map.width - 4 || y >= map.height - 4) return false;
         if (!Open(x - 3, y) || !Open(x + 3, y) || !Open(x, y - 3) || !Open(x, y + 3)) return false;
-        return !Blocked(pixel);
+        return !CornerBlocks(x, y) && !Blocked(pixel);
     }
 
     /// A corner of something solid is between the feet. Two of its sides would be in the way there: who pushes on at a slant
     /// would be held instead of sliding round it.
-    public bool CornerBlocks(Vector2 pixel)
-    {
-        var x = Nearest(pixel.X);
-        var y = Nearest(pixel.Y);
-        return !AtEdge(x, y) && !(Open(x - 3, y - 3) && Open(x + 3, y - 3) && Open(x - 3, y + 3) && Open(x + 3, y + 3));
-    }
+    bool CornerBlocks(int x, int y) => !(Open(x - 3, y - 3) && Open(x + 3, y - 3) && Open(x - 3, y + 3) && Open(x + 3, y + 3));
 
-    /// Something of that is there.
+    /// A rule has put something there.
     public bool Blocked(Vector2 pixel)
     {
         foreach (var test in blocked)
@@ -108,8 +103,6 @@ public sealed class VillageGround
     public bool OpenNode(int x, int y) => x >= 0 && x < trailWidth && y >= 0 && y < trailHeight && trail[x + y * trailWidth] != 0;
 
     public Vector2 TrailPoint(int node) => new(node % trailWidth * wildMap.step, node / trailWidth * wildMap.step);
-
-    bool AtEdge(int x, int y) => x <= 3 || y <= 3 || x >= map.width - 4 || y >= map.height - 4;
 
     bool Open(int x, int y) => (paths[y * words + x / 64] >> x & 1) != 0;
 
