@@ -66,8 +66,8 @@ public sealed partial class NetMovement
             session.SendMove(motionCommand.AsSpan(0, length));
             stats.sentBytes += length;
         }
-        var shown = predictedGround;
-        if (speed > 0 && !axis.IsNone) shown = village.Ground.WalkOnPaths(shown, axis.Direction * (speed * (float)motionAccumulator));
+        // On the way to where the next step ends: a shorter step could come nearer to a wall, and the figure would tremble there.
+        var shown = predictedGround + (AdvanceMap(predictedGround, axis, speed) - predictedGround) * ((float)motionAccumulator / Step);
         EaseCorrection(dt);
         if (displayCorrection != Vector2.Zero) shown = village.Ground.WalkOnPaths(shown, displayCorrection);
         me.feet = shown;

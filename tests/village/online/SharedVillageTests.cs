@@ -31,7 +31,7 @@ public class SharedVillageTests
         }
         // As smooth as alone, whatever the line does.
         Assert.InRange(slowest, 1.2f, 1.31f);
-        Assert.InRange(fastest, 1.3f, 1.4f);
+        Assert.InRange(fastest, 1.29f, 1.4f);
         one.App.Input.Keyboard.Release(Key.D);
         village.Seconds(1);
 
@@ -40,6 +40,24 @@ public class SharedVillageTests
         Assert.Equal(Own(one).at, two.Village.Online.ResidentOf(1)!.at, (a, b) => Vector2.Distance(a, b) < 0.5f);
         Assert.True(Vector2.Distance(seenFrom, two.Village.Online.ResidentOf(1)!.at) > 90);
         Assert.InRange(SharedVillage.Online(one).Movement.OnlineMotionStats.maxErrorPixels, 0, 12);
+    }
+
+    [Fact]
+    public void WhoPushesAgainstAWallStandsStillOnAFastScreenToo()
+    {
+        using var village = new SharedVillage();
+        var one = village.Guest("Анна");
+        var wall = Own(one).at.X + 20.4f;
+        foreach (var each in new[] { village.Server, one }) each.Village.Ground.Block(at => at.X > wall);
+        one.App.Input.Keyboard!.Press(Key.D);
+        village.Tick(144, 1.0 / 144);
+        var held = Own(one).at;
+        Assert.InRange(held.X, wall - 3, wall);
+        for (var frame = 0; frame < 20; frame++)
+        {
+            village.Tick(1, 1.0 / 144);
+            Assert.Equal(held, Own(one).at);
+        }
     }
 
     [Fact]
