@@ -23,10 +23,11 @@ static class Controls
         return tree;
     }
 
+    /// Known by its file: where the case of names counts for nothing, what the build has made lies in such a folder, too.
     public static string Folder()
     {
         for (var at = new DirectoryInfo(AppContext.BaseDirectory); at is not null; at = at.Parent)
-            if (Directory.Exists(Path.Combine(at.FullName, "assets", "ui"))) return Path.Combine(at.FullName, "assets", "ui");
+            if (File.Exists(Path.Combine(at.FullName, "assets", "ui", "Pelmora.css"))) return Path.Combine(at.FullName, "assets", "ui");
         return "assets/ui";
     }
 
