@@ -5,7 +5,7 @@ using static SDL.SDL3;
 
 namespace Pelmora.Engine.Platform.Sdl;
 
-/// The one window of this process, or with SDL's offscreen driver a surface without a display. All calls come from one thread.
+/// The one window of this process, or what is drawn on where nobody sees it. All calls come from one thread.
 sealed unsafe class SdlWindow : IWindowSurface
 {
     static int taken;
@@ -34,7 +34,9 @@ sealed unsafe class SdlWindow : IWindowSurface
         SDL_SetHint(SDL_HINT_IME_IMPLEMENTED_UI, "composition"u8);
         // The click that brings the window forward presses what it meets, too.
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"u8);
-        if (app.Offscreen) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
+        // Windows can't draw without a window: there is one that nobody sees.
+        var hidden = app.Offscreen && OperatingSystem.IsWindows();
+        if (app.Offscreen && !hidden) SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen"u8);
         if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO)) throw Failed("There is no display");
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, (int)SDL_GLProfile.SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 3);
@@ -42,6 +44,7 @@ sealed unsafe class SdlWindow : IWindowSurface
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_STENCIL_SIZE, 8);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 24);
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
+        if (hidden) flags |= SDL_WindowFlags.SDL_WINDOW_HIDDEN;
         if (app.Window.FullScreen) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
         var (width, height) = (app.Window.Width, app.Window.Height);
         var display = SDL_GetDesktopDisplayMode(SDL_GetPrimaryDisplay());
@@ -53,7 +56,7 @@ sealed unsafe class SdlWindow : IWindowSurface
         left = null;
         context = SDL_GL_CreateContext(window);
         if (context is null) throw Failed("There is no OpenGL 3.3");
-        if (SDL_GetCurrentVideoDriver() == "offscreen") finish = (delegate* unmanaged<void>)FindFunction("glFinish");
+        if (hidden || SDL_GetCurrentVideoDriver() == "offscreen") finish = (delegate* unmanaged<void>)FindFunction("glFinish");
         SDL_SetWindowMinimumSize(window, Window.SmallestSide, Window.SmallestSide);
         app.Input.Shared = (static () => SDL_GetClipboardText() ?? "", static text => SDL_SetClipboardText(text));
         Measure();
