@@ -9,7 +9,7 @@ public sealed class StorageTests : IDisposable
 
     public void Dispose() => Directory.Delete(folder, recursive: true);
 
-    string In(string name) => Path.Combine(folder, name);
+    string In(string name) => Path.Combine(folder, name.Replace('/', Path.DirectorySeparatorChar));
 
     [Fact]
     public void PreferencesOutliveTheProgram()
@@ -116,9 +116,14 @@ public sealed class StorageTests : IDisposable
         Directory.CreateDirectory(In("real"));
         Directory.CreateDirectory(In("folder.json"));
         File.WriteAllText(In("there.json"), "");
-        File.CreateSymbolicLink(In("dangling.json"), In("nowhere"));
-        Directory.CreateSymbolicLink(In("link"), In("real"));
-        string[] refused = ["there.json", "folder.json", "dangling.json", "link/new.json", "missing/new.json", "real/../new.json", "new.JSON", "new.txt", new string('a', 1100) + ".json"];
+        string[] refused = ["there.json", "folder.json", "missing/new.json", "real/../new.json", "new.JSON", "new.txt", new string('a', 1100) + ".json"];
+        // Windows lets only some people make links.
+        if (!OperatingSystem.IsWindows())
+        {
+            File.CreateSymbolicLink(In("dangling.json"), In("nowhere"));
+            Directory.CreateSymbolicLink(In("link"), In("real"));
+            refused = [.. refused, "dangling.json", "link/new.json"];
+        }
         Assert.All(refused, name => Assert.False(PrivateFile.Accepts(In(name), ".json"), name));
         Assert.False(PrivateFile.Accepts("new.json", ".json"));
         Assert.False(PrivateFile.Accepts(null, ".json"));

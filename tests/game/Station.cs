@@ -124,7 +124,7 @@ sealed class Station : IDisposable
 /// One program.
 sealed class Side : IDisposable
 {
-    readonly StringWriter output = new();
+    readonly StringWriter output = new() { NewLine = "\n" };
     readonly string folder = Path.Combine(Path.GetTempPath(), "pelmora-side-" + Guid.NewGuid().ToString("N"));
 
     public Side(Station station, string scene, IReadOnlyList<string> arguments, Dictionary<string, string> variables, Look? look = null)
