@@ -9,15 +9,15 @@ public sealed class Fonts
 {
     const int Kept = 512;
 
-    /// The second has the arrows, circles and check marks that the first lacks.
-    static readonly string[] Usual = ["Noto Sans", "DejaVu Sans"];
+    /// The second has the arrows, circles and check marks that the first lacks. Windows and macOS come with the others.
+    static readonly string[] Usual = ["Noto Sans", "DejaVu Sans", "Segoe UI", "Segoe UI Symbol", "Helvetica Neue"];
 
     readonly Dictionary<string, Font> families = new(StringComparer.OrdinalIgnoreCase);
     readonly Recent<(string, Font, float, bool), TextLine> lines = new(Kept);
     readonly Dictionary<nint, Face> faces = [];
     Font? usual;
 
-    public Font Default => usual ??= Usual.Select(Find).FirstOrDefault(font => font is not null) ?? Open(SKTypeface.Default, SKTypeface.Default);
+    public Font Default => usual ??= Usual.Select(Find).FirstOrDefault(font => font is not null) ?? Any();
 
     public Font Family(string name)
     {
@@ -90,6 +90,14 @@ public sealed class Fonts
             if (Family(name).Weight(bold) is var face && face.Has(sign)) return face;
         var typeface = SKFontManager.Default.MatchCharacter(null, bold ? SKFontStyle.Bold : SKFontStyle.Normal, null, sign);
         return typeface is null ? null : Open(typeface);
+    }
+
+    /// What the system likes best, or else the first that can write. Skia's own default has no letters at all.
+    Font Any()
+    {
+        var names = SKFontManager.Default.FontFamilies;
+        if (SKFontManager.Default.MatchCharacter('a') is { } best) names = names.Prepend(best.FamilyName);
+        return names.Select(Find).FirstOrDefault(font => font is not null && font.Regular.Has('a')) ?? Open(SKTypeface.Default, SKTypeface.Default);
     }
 
     Font? Find(string name)
