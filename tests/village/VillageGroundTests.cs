@@ -56,6 +56,19 @@ public class VillageGroundTests
         Assert.Equal(0, Vector2.Distance(new(42, 12), ground.WalkOnPaths(new(22, 8), new(20, 20))), 0.01f);
     }
 
+    /// The bank gives way by one pixel in every seven.
+    [Theory]
+    [InlineData(0)]
+    [InlineData(0.9f)]
+    public void Nobody_is_held_on_the_way_along_a_slanted_bank(float towardsIt)
+    {
+        var ground = Ground((x, y) => x < 40 - y / 7);
+        var at = new Vector2(36, 5);
+        for (var frame = 0; frame < 40; frame++) at = ground.WalkOnPaths(at, new(towardsIt, 0.9f));
+        Assert.InRange(at.Y, 34, 36);
+        Assert.Equal(at, ground.WalkOnPaths(at, new(1, 0)));
+    }
+
     [Fact]
     public void A_dropped_thing_lies_ahead_else_turned_else_nearer_else_where_one_stands()
     {

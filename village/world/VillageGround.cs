@@ -73,11 +73,26 @@ public sealed class VillageGround
         var step = delta / steps;
         for (var i = 0; i < steps; i++)
         {
+            var from = at;
             if (CanStand(at with { X = at.X + step.X })) at.X += step.X;
             if (CanStand(at with { Y = at.Y + step.Y })) at.Y += step.Y;
+            if (at == from) at = PastLedge(at, step);
         }
         return at;
     }
+
+    /// A bank that lies aslant has edges like stairs: one pixel of them holds nobody whose way goes on beside it.
+    Vector2 PastLedge(Vector2 at, Vector2 step)
+    {
+        for (var side = -1; side <= 1; side += 2)
+        {
+            if (Math.Abs(step.Y) > 0.5f * Math.Abs(step.X) && GoesOn(at + new Vector2(side, 0), new(0, MathF.Sign(step.Y)))) return at + new Vector2(side, step.Y);
+            if (Math.Abs(step.X) > 0.5f * Math.Abs(step.Y) && GoesOn(at + new Vector2(0, side), new(MathF.Sign(step.X), 0))) return at + new Vector2(step.X, side);
+        }
+        return at;
+    }
+
+    bool GoesOn(Vector2 at, Vector2 way) => CanStand(at) && CanStand(at + way) && CanStand(at + 2 * way) && CanStand(at + 3 * way);
 
     /// A free place near the origin, as far as possible in the wished direction; the origin when nothing is free.
     public Vector2 DropSpot(Vector2 origin, Vector2 direction, float distance)
