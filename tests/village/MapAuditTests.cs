@@ -90,6 +90,24 @@ public sealed class MapAuditTests : IDisposable
         Assert.Empty(violations);
     }
 
+    /// Rules set people down wherever one can stand, and nobody may be walled in there.
+    [Fact]
+    public void EveryPlaceToStandCanBeLeft()
+    {
+        var (width, open) = (map.width, new bool[map.width * map.height]);
+        for (var i = 0; i < open.Length; i++) open[i] = ground.CanStand(new(i % width, i / width));
+        var places = new Stack<int>([(int)start.X + (int)start.Y * width]);
+        while (places.TryPop(out var place))
+        {
+            if (!open[place]) continue;
+            open[place] = false;
+            foreach (var next in (ReadOnlySpan<int>)[1, -1, width, -width]) places.Push(place + next);
+        }
+        var closed = Array.IndexOf(open, true);
+        Need(closed < 0, $"no way leads from {closed % width}, {closed / width} into the village");
+        Assert.Empty(violations);
+    }
+
     [Fact]
     public void LightsFitTheirSlots()
     {
