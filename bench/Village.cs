@@ -123,7 +123,7 @@ static class Village
         Compare(report, "bench-frame", Draw, Draw, Frames, Open, benches.LeaveBench);
         Open();
         report.Add("bench-frame-allocation", Allocated(Draw), "bytes a frame");
-        if (benches.work.bench is null) throw new InvalidOperationException("The bench has closed while it was measured.");
+        if (!benches.CraftOpen) throw new InvalidOperationException("The bench has closed while it was measured.");
         benches.LeaveBench();
         (who.profession, who.feet) = (trade, feet);
     }
@@ -160,7 +160,7 @@ static class Village
         }
         void Part()
         {
-            if (council.councilPhase != CouncilPhase.None) council.EndGathering();
+            if (council.CouncilActive) council.EndGathering();
             council.ResetCouncil();
             village.Watch.vigil = Vigil.Free;
             who.feet = who.previousFeet = village.View.cameraFocus = VillageTables.councilFireAt + new Vector2(0, 45);
