@@ -71,7 +71,7 @@ public sealed partial class QuarnVillage
     void CouncilFrame(double time, double dt, Keyboard? keys)
     {
         Benches.LeaveBench();
-        UpdateView(dt, Online.OnlineMenuOpen || Council.CouncilTyping || Council.councilTextKeyFrame == Clock.Frame ? null : keys);
+        UpdateView(dt, Online.OnlineMenuOpen || Council.CouncilTyping ? null : keys);
         PoseSuspendedVillage();
         if (Council.BellCutscene)
         {

@@ -12,18 +12,20 @@ public sealed partial class Council
     public string councilDraft = "";
 
     /// The frame in which somebody began or ended a line, -1 for none: its key does nothing else.
-    public int councilTextKeyFrame = -1;
+    int councilTextKeyFrame = -1;
 
     PhoneKeyboard Phone => village.Hud.Writing;
 
-    /// Somebody writes a line: the keys are his.
-    public bool CouncilTyping => councilPen is not null || Phone.ForCouncil;
+    bool Writing => councilPen is not null || Phone.ForCouncil;
+
+    /// Somebody writes a line, or began or ended one in this frame: the keys are his.
+    public bool CouncilTyping => Writing || councilTextKeyFrame == village.Clock.Frame;
 
     public void BeginCouncilDraft(Keyboard? keys, string opening)
     {
         CloseCouncilDraft();
         if (!Phone.OpenPhoneKeyboard(opening, "Реплика у костра", CouncilDraftLimit, council: true)) councilPen = keys?.Type(WriteCouncilCharacter);
-        if (!CouncilTyping) return;
+        if (!Writing) return;
         councilDraft = opening;
         councilTextKeyFrame = village.Clock.Frame;
     }
@@ -55,7 +57,7 @@ public sealed partial class Council
 
     public void CloseCouncilDraft()
     {
-        if (CouncilTyping) councilTextKeyFrame = village.Clock.Frame;
+        if (Writing) councilTextKeyFrame = village.Clock.Frame;
         Phone.ClosePhoneKeyboard(council: true);
         councilPen?.Dispose();
         councilPen = null;

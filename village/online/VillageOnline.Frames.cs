@@ -80,7 +80,7 @@ public sealed partial class VillageOnline
         if (own && village.Conditions.ResidentCanAct(who.localResident)) village.Wishes.Poll(keys);
         if (keys?.Pressed(Keys.Companion) == true && village.Council.CouncilSpectating && !village.Council.CouncilTyping) village.Council.CycleCouncilObserver();
 
-        var turning = !OnlineMenuOpen && !village.Council.CouncilTyping && village.Council.councilTextKeyFrame != village.Clock.Frame && !village.Benches.CraftOpen;
+        var turning = !OnlineMenuOpen && !village.Council.CouncilTyping && !village.Benches.CraftOpen;
         village.UpdateView(dt, turning ? keys : null);
         movement.NetStepMovement(dt, own);
         if (!council) village.FlatView.Zoom(village.villageCamera, own && mouse is not null ? mouse.Wheel : 0, dt);
