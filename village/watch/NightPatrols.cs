@@ -75,11 +75,11 @@ public sealed class NightPatrols(QuarnVillage village)
     {
         foreach (var standing in village.Clearing.councilHobrins)
         {
-            if (!IsPatrolTraveller(standing.person) || standing.person == village.Cast.watchHunter) continue;
+            if (village.Cast.TravellerOf(standing.person) is not { } traveller) continue;
             var (person, owner) = (standing.person, village.Satchels.Owner(standing.person));
             person.at = owner.destination = owner.lastStep = PatrolReleaseGround(village.Ground, standing.seat);
             person.waitAtFire = 0;
-            if (village.Cast.TravellerOf(person) is { } traveller) traveller.previousFeet = person.at;
+            traveller.previousFeet = person.at;
             village.Figures.PoseFigure(person.figure, person.at);
         }
         Council.EndGathering();
