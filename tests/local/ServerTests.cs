@@ -104,19 +104,17 @@ public class ServerTests
     [Fact]
     public async Task ServiceEndsWhenNobodyAsks()
     {
-        await using var platform = Platform.With(FakeServer.Serve, new() { Time = new FastTime() });
-        var watch = Stopwatch.StartNew();
+        var time = new StandingTime();
+        await using var platform = Platform.With(FakeServer.Serve, new() { Time = time });
         var quiet = platform.Service.Quiet();
-        TimeSpan asked;
-        do
-        {
-            asked = watch.Elapsed;
-            await platform.Get("/api/v1/lobbies");
-            await Task.Delay(50);
-        }
-        while (asked.TotalSeconds < 3 && !quiet.IsCompleted);
+        time.Move(50);
+        await platform.Get("/api/v1/lobbies");
+        time.Move(50);
+        // Its first minute is over, and it has looked.
+        await Task.Delay(2500);
+        Assert.False(quiet.IsCompleted);
+        time.Move(10);
         await quiet.WaitAsync(TimeSpan.FromSeconds(20));
-        Assert.InRange((watch.Elapsed - asked).TotalSeconds, 1.9, 20);
     }
 
     /// Games of another build look every few seconds who serves here.
