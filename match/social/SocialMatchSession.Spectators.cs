@@ -1,5 +1,6 @@
 using System.Numerics;
 using Hobrin.Protocol.Standard.Communication.V1;
+using Pelmora.Engine;
 using Pelmora.HobrinProtocol.V1;
 
 namespace Pelmora.Match;
@@ -14,6 +15,8 @@ partial class SocialMatchSession
     void PublishBroadcastViews(MatchSession match)
     {
         if (refreshing || authority is not { } rules || Broadcast is not { } broadcast || !broadcast.BeginObserverTick() || rules.MatchId != match.MatchId) return;
+        // A view falls between two steps and shows where everybody was 0.02 s before. By their last step alone, people would tremble as they walk.
+        var ahead = (float)(Clock.FixedStep - (App.Clock.FrameTime - App.Clock.StepTime));
         watched.Clear();
         foreach (var player in endpoints.Values)
             if (player.IsThere) Watch(player.Character);
@@ -28,7 +31,8 @@ partial class SocialMatchSession
         {
             var id = character.AuthoritativeHobrinId;
             if (character.Feet is not { } capsule || watched.Exists(each => each.Id == id)) return;
-            var (at, velocity) = (capsule.Bounds.Center, character.AuthoritativeVelocity);
+            var velocity = character.AuthoritativeVelocity;
+            var at = capsule.Bounds.Center - velocity * ahead;
             watched.Add(new(id, character.PlayerName, character.SceneObject.Get<NetworkRoomMembership>()?.CurrentRoomId ?? "", at.X, at.Y, velocity.X, velocity.Y,
                 (uint)character.AuthoritativeFacing, (uint)match.CosmeticIndexForHobrin(id), rules.Life(id) == SocialLife.Alive));
         }

@@ -82,6 +82,24 @@ public class WatchedMatchTests
     }
 
     [Fact]
+    public void WhoeverWalksMovesEvenly()
+    {
+        using var play = new SocialPlay().Begin();
+        var session = Of(Watch(play, 'b'));
+        play.Place(new(20, 20), [.. play.Players.Skip(1)]);
+        play.Place(new(-2.5f, -2.5f), play.Players[0]);
+        play.Players[0].Own!.SetLocalInputSource(new Steering { Value = new(1, 0) });
+        play.Station.Seconds(0.5);
+        for (var (view, before) = (0, float.NaN); view < 20; view++)
+        {
+            play.Station.Tick(2);
+            var at = Assert.Single(session.Received!.Hobrins).X;
+            if (view > 0) Assert.Equal(2.6f / 30, at - before, 0.002f);
+            before = at;
+        }
+    }
+
+    [Fact]
     public void CameraTurnsAtARequestAndASpectatorComesBack()
     {
         using var play = new SocialPlay().Begin();
