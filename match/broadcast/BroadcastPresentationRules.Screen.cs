@@ -31,11 +31,11 @@ partial class BroadcastPresentationRules
     }
 
     /// The next facts to show, the weightiest first: as many as can be read at once.
-    public static IReadOnlyList<BroadcastEditorialFact> SelectHudFacts(BroadcastView view, IReadOnlyDictionary<string, ulong> confirmed)
+    public static IReadOnlyList<BroadcastEditorialFact> SelectHudFacts(IEnumerable<BroadcastEditorialFact> facts, IReadOnlyDictionary<string, ulong> confirmed)
     {
         var chosen = new List<BroadcastEditorialFact>(MostHudFacts);
         var bytes = 0;
-        foreach (var fact in view.Facts.Where(fact => !Holds(confirmed, fact))
+        foreach (var fact in facts.Where(fact => !Holds(confirmed, fact))
             .OrderBy(fact => fact.Priority).ThenBy(fact => fact.ObservedAtUnixMs).ThenBy(fact => fact.EvidenceId, StringComparer.Ordinal))
         {
             bytes += BytesOf(fact);
@@ -46,12 +46,14 @@ partial class BroadcastPresentationRules
     }
 
     /// The next facts, and in the room they leave the latest ones that were shown before: a note must stay long enough to be read.
+    /// Once somebody speaks in a meeting, nothing else is worth a note.
     public static IReadOnlyList<BroadcastEditorialFact> FactsToShow(BroadcastView view, IReadOnlyDictionary<string, ulong> confirmed)
     {
-        List<BroadcastEditorialFact> shown = [.. SelectHudFacts(view, confirmed)];
+        IReadOnlyList<BroadcastEditorialFact> facts = Said(view) is { Length: > 0 } said ? said : view.Facts;
+        List<BroadcastEditorialFact> shown = [.. SelectHudFacts(facts, confirmed)];
         var bytes = shown.Sum(BytesOf);
         // In the order in which they were new, or they would change places as soon as they are confirmed.
-        foreach (var fact in view.Facts.Where(fact => Holds(confirmed, fact))
+        foreach (var fact in facts.Where(fact => Holds(confirmed, fact))
             .OrderByDescending(fact => fact.ObservedAtUnixMs).ThenBy(fact => fact.Priority).ThenBy(fact => fact.EvidenceId, StringComparer.Ordinal))
         {
             if (shown.Count == MostHudFacts) break;
@@ -65,6 +67,13 @@ partial class BroadcastPresentationRules
         // What was observed of somebody before is old news; what was said stays said.
         static string Topic(BroadcastEditorialFact fact) => fact.Kind == BroadcastFactKind.PlayerClaim ? fact.EvidenceId : fact.TopicKey;
     }
+
+    /// In the meeting that goes on. Facts stand in the order in which they were noted, so it begins after the last one of another phase.
+    static BroadcastEditorialFact[] Said(BroadcastView view) => view.Phase is not (SocialPhase.Discussion or SocialPhase.Voting) ? [] :
+    [
+        .. view.Facts.Reverse().TakeWhile(fact => fact.Predicate != "public-state" || fact.Label is nameof(SocialPhase.Discussion) or nameof(SocialPhase.Voting))
+            .Where(fact => fact.Kind == BroadcastFactKind.PlayerClaim),
+    ];
 
     /// Whether the fog on the screen belongs to the eye of the view.
     public static bool FogMatches(ulong appliedEpoch, float appliedX, float appliedY, ulong wantedEpoch, float wantedX, float wantedY, bool ready) =>

@@ -78,7 +78,7 @@ public class BroadcastRulesTests
     public void WeightiestFactsComeFirstAndFit()
     {
         string[] Shown(BroadcastView view, params string[] confirmed) =>
-            [.. BroadcastPresentationRules.SelectHudFacts(view, confirmed.ToDictionary(id => id, _ => 1ul)).Select(fact => fact.EvidenceId)];
+            [.. BroadcastPresentationRules.SelectHudFacts(view.Facts, confirmed.ToDictionary(id => id, _ => 1ul)).Select(fact => fact.EvidenceId)];
         Assert.Equal([Id(11), Id(12), Id(10)], Shown(View()));
         Assert.Equal([Id(12), Id(10)], Shown(View(), Id(11)));
         var lengthy = View();
@@ -100,6 +100,22 @@ public class BroadcastRulesTests
         Assert.Equal([Id(12), Id(10)], Shown(Id(10), Id(11), Id(12)));
         view.Facts[0].Text = new('x', 513);
         Assert.Equal([Id(12)], Shown(Id(10), Id(11), Id(12)));
+    }
+
+    /// The camera goes to whoever speaks, and each time there is much to note of the room there.
+    [Fact]
+    public void NothingComesBetweenWhatIsSaidInAMeeting()
+    {
+        var view = View();
+        view.Phase = SocialPhase.Discussion;
+        view.Facts.Clear();
+        view.Facts.Add([Claim(20), State("Exploration"), State("Discussion"), Claim(21), Claim(22), State("Discussion"), Fact(23, 0)]);
+        Assert.Equal([Id(22), Id(21)], BroadcastPresentationRules.FactsToShow(view, new Dictionary<string, ulong> { [Id(21)] = 1 }).Select(fact => fact.EvidenceId));
+        view.Phase = SocialPhase.Exploration;
+        Assert.Equal(Id(23), BroadcastPresentationRules.FactsToShow(view, new Dictionary<string, ulong>())[0].EvidenceId);
+
+        BroadcastEditorialFact Claim(int id) => new(Fact(id, 2)) { Kind = BroadcastFactKind.PlayerClaim };
+        BroadcastEditorialFact State(string phase) => new(Fact(30, 2)) { Predicate = "public-state", Label = phase };
     }
 
     [Theory]
