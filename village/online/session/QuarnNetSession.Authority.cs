@@ -172,7 +172,7 @@ public sealed partial class QuarnNetSession
         scheduledBeat = false;
         var fault = call.Read<BeatResult>(out var result);
         // Nobody comes in meanwhile. Once is enough for whoever has to mend it.
-        if (fault is not null && !unheard) App.Log.Warning($"The room service at {callbackUrl} takes no reports: {fault}");
+        if (fault is not null && !unheard) App.Log.Warning($"The room service at {callbackUrl} takes no reports: {fault} (status {call.Status})");
         unheard = fault is not null;
         if (unheard) yield break;
         lastNeeded = RealTime;

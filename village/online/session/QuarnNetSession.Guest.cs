@@ -196,7 +196,7 @@ public sealed partial class QuarnNetSession
             if (error is null) yield return StartRoutine(Connect(serial, grant));
             if (serial != epoch) yield break;
             // Once its server has ended, nobody can come back.
-            if (error is not null && call.NoSuchRoom) break;
+            if (call.Status == 404) break;
         }
         Busy = false;
         if (IsClientReady) yield break;

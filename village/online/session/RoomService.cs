@@ -42,8 +42,8 @@ sealed class RoomCall : IWait
 
     public bool Done => call?.Done ?? true;
 
-    /// The service answers, and there is no such room.
-    public bool NoSuchRoom => call is { Status: 404 };
+    /// The status of the service's answer; 0 when none has come.
+    public int Status => call?.Status ?? 0;
 
     /// Why there is no record, in words for the player; none when all is well.
     public string? Read<T>(out T record) where T : class, new()
