@@ -24,18 +24,19 @@ public sealed class RoomWayfinding2D : Component
     protected override void OnLateUpdate()
     {
         if (markers.Length == 0 || PelmoraUI.WorldLayer is not { } layer) return;
-        // A spectator without a view has a black picture, and nothing to name in it.
-        var blind = PresentationSight.Observer && !PresentationSight.TryGet(out _, out _, out _, strict: false);
+        // What a spectator doesn't see is black, and without a view that is all: nothing is named there.
+        var watches = PresentationSight.Observer;
+        var blind = watches && !PresentationSight.TryGet(out _, out _, out _, strict: false);
         for (var i = 0; i < markers.Length; i++)
         {
             var label = labels[i] ??= PelmoraUI.Text("", "world-label", null);
             label.Picking = false;
             if (label.Parent != layer) layer.Add(label);
             label.Text = markers[i].Text;
-            PelmoraUI.WorldLabel(label, new(markers[i].World, 0), LabelWidth);
-            if (blind) PelmoraUI.Show(label, false);
-            if (!label.Displayed) continue;
-            Nameplate.LetPass(label, PresentationSight.Sees(markers[i].World) ? 1 : InTheDark);
+            var seen = !blind && PresentationSight.Sees(markers[i].World);
+            if (seen || !watches) PelmoraUI.WorldLabel(label, new(markers[i].World, 0), LabelWidth);
+            else PelmoraUI.Show(label, false);
+            if (label.Displayed) Nameplate.LetPass(label, seen ? 1 : InTheDark);
         }
     }
 
