@@ -2,45 +2,45 @@ using System.ComponentModel;
 using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
+using System.Text;
 
 namespace Pelmora.Local;
 
-/// Runs the game's program to its end and gives its exit code. Cancelling kills it.
-public delegate Task<int> RunGame(IReadOnlyList<string> options, IReadOnlyDictionary<string, string> variables, Action<string> said, CancellationToken kill);
+/// Runs the game's program to its end and gives its exit code. Cancelling ends it.
+public delegate Task<int> RunGame(IReadOnlyList<string> options, IReadOnlyDictionary<string, string> variables, Action<string> said, CancellationToken end);
 
 static class GameProgram
 {
-    /// A program that reads its input hears there that it is to end, and may take so long for its farewell.
-    public static RunGame At(string path, TimeSpan farewell = default) => async (options, variables, said, kill) =>
+    /// What it starts ends with this program, whatever happened to that. Who is ended may take so many seconds for a farewell.
+    /// An operation error says why the program can't be started.
+    public static RunGame At(string path, double farewell = 5) => async (options, variables, said, end) =>
     {
-        using var process = Start(path, options, variables, redirect: true);
+        var start = new ProcessStartInfo(path, ["--end-with-input", .. options])
+        {
+            RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true,
+            StandardOutputEncoding = Encoding.UTF8, StandardErrorEncoding = Encoding.UTF8,
+        };
+        foreach (var name in About.PrivateVariables) start.Environment.Remove(name);
+        foreach (var (name, value) in variables) start.Environment[name] = value;
+        using var process = new Process { StartInfo = start };
         process.OutputDataReceived += (_, line) => Say(line.Data);
         process.ErrorDataReceived += (_, line) => Say(line.Data);
+        try { process.Start(); }
+        catch (Win32Exception error) { throw new InvalidOperationException($"{path} can't be started: {new Win32Exception(error.NativeErrorCode).Message}.", error); }
         process.BeginOutputReadLine();
         process.BeginErrorReadLine();
         using var late = new CancellationTokenSource();
         using var killing = late.Token.Register(() => process.Kill(entireProcessTree: true));
-        using var ending = kill.Register(() =>
+        using var ending = end.Register(() =>
         {
             process.StandardInput.Close();
-            if (farewell == default) late.Cancel();
-            else late.CancelAfter(farewell);
+            late.CancelAfter(TimeSpan.FromSeconds(farewell));
         });
         await process.WaitForExitAsync(CancellationToken.None);
         return process.ExitCode;
 
         void Say(string? line) { if (!string.IsNullOrEmpty(line)) said(line); }
     };
-
-    /// An operation error says why the program can't be started.
-    public static Process Start(string path, IReadOnlyList<string> options, IReadOnlyDictionary<string, string> variables, bool redirect)
-    {
-        var start = new ProcessStartInfo(path, options) { RedirectStandardInput = redirect, RedirectStandardOutput = redirect, RedirectStandardError = redirect };
-        foreach (var name in About.PrivateVariables) start.Environment.Remove(name);
-        foreach (var (name, value) in variables) start.Environment[name] = value;
-        try { return Process.Start(start)!; }
-        catch (Win32Exception error) { throw new InvalidOperationException($"{path} can't be started: {new Win32Exception(error.NativeErrorCode).Message}.", error); }
-    }
 
     /// Free a moment ago: the program that gets it must still cope with a taken one.
     public static int FreeUdpPort()

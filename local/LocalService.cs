@@ -19,7 +19,6 @@ public sealed class LocalService : IAsyncDisposable
     readonly WebApplication web;
     readonly TimeProvider time;
     readonly Log log;
-    readonly VillageServers villages;
     long lastHeard;
 
     LocalService(Settings settings, RunGame run)
@@ -41,8 +40,7 @@ public sealed class LocalService : IAsyncDisposable
         web.Use(Answer);
         web.MapGet("/about", static () => Us);
         web.MapLobbies(new(settings, log, run));
-        villages = new(settings, log, run);
-        web.MapVillage(villages);
+        web.MapVillage(new(settings, log, run));
     }
 
     public string Address => web.Urls.First();
@@ -95,12 +93,7 @@ public sealed class LocalService : IAsyncDisposable
         }
     }
 
-    /// The room servers first: they would outlive a program that ends while others still hear of it.
-    public ValueTask DisposeAsync()
-    {
-        villages.Dispose();
-        return web.DisposeAsync();
-    }
+    public ValueTask DisposeAsync() => web.DisposeAsync();
 
     [DllImport("libc", EntryPoint = "setsid")]
     static extern int NewSession();

@@ -10,8 +10,6 @@ static class Spectator
     public const string Path = "/internal/observers/";
 
     const string BridgeToken = "HOBRIN_BRIDGE_TOKEN", Endpoint = "--hobrin-endpoint";
-    const int Termination = 15;
-    static readonly TimeSpan Patience = TimeSpan.FromSeconds(5);
 
     /// Gives the exit code of the spectator's game.
     public static async Task<int> Watch(Settings settings, string room)
@@ -27,24 +25,18 @@ static class Spectator
             (WebApplication? host, string? address) = bringsNone ? await AgentRuntime.Start(new(token, Director.Play)) : default;
             await using var runtime = host;
             string[] directed = address is null ? [] : [Endpoint, address];
-            using var game = GameProgram.Start(settings.Game,
+            using var end = new CancellationTokenSource();
+            using var terminated = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
+            using var interrupted = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
+            return await GameProgram.At(settings.Game)(
                 ["--broadcast-observer", "--auto-room", ticket.RoomCode, "--api-url", service.Address, .. directed, .. settings.GameOptions],
-                new Dictionary<string, string> { ["HOBRIN_OBSERVER_TICKET"] = ticket.ObserverTicket, [BridgeToken] = token }, redirect: false);
-            // Ctrl+C reaches the game, too; a termination signal only this program.
-            using var late = new CancellationTokenSource();
-            using var ending = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal =>
+                new Dictionary<string, string> { ["HOBRIN_OBSERVER_TICKET"] = ticket.ObserverTicket, [BridgeToken] = token }, Console.WriteLine, end.Token);
+
+            void End(PosixSignalContext signal)
             {
                 signal.Cancel = true;
-                if (!OperatingSystem.IsWindows()) _ = Signal(game.Id, Termination);
-                late.CancelAfter(Patience);
-            });
-            try { await game.WaitForExitAsync(late.Token); }
-            catch (OperationCanceledException)
-            {
-                game.Kill();
-                await game.WaitForExitAsync();
+                end.Cancel();
             }
-            return game.ExitCode;
         }
         catch (InvalidOperationException refusal)
         {
@@ -52,7 +44,4 @@ static class Spectator
             return 1;
         }
     }
-
-    [DllImport("libc", EntryPoint = "kill")]
-    static extern int Signal(int process, int signal);
 }

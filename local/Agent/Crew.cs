@@ -10,7 +10,7 @@ static class Crew
     public const int Size = 3;
 
     /// A game tries for 90 seconds to get into its room.
-    static readonly TimeSpan Boarding = TimeSpan.FromSeconds(100), Farewell = TimeSpan.FromSeconds(2);
+    static readonly TimeSpan Boarding = TimeSpan.FromSeconds(100);
     public static readonly IReadOnlyList<string> Names = ["Vera", "Olaf", "Mina", "Tomas", "Irma", "Juri", "Hanna", "Pavel", "Lotte"];
 
     /// Gives an exit code: 0 when all of them have played.
@@ -55,9 +55,9 @@ static class Crew
         using var ending = host.Lifetime.ApplicationStopping.Register(leave.Cancel);
         try
         {
-            await GameProgram.At(settings.Game, Farewell)(
+            await GameProgram.At(settings.Game)(
                 [
-                    "--batch", "--no-graphics", "--end-with-input", "--control-mode", "hobrin", "--hobrin-endpoint", address, "--api-url", service,
+                    "--batch", "--no-graphics", "--control-mode", "hobrin", "--hobrin-endpoint", address, "--api-url", service,
                     "--auto-room", room, "--player-name", name, "--data", folder.FullName, .. settings.GameOptions,
                 ],
                 // For one match it does not pay to compile everything twice.

@@ -31,7 +31,7 @@ sealed class MatchServer(Lobby room, Settings settings, Log log, RunGame run)
     async Task<int> Start(string service)
     {
         room.LastHeard = settings.Time.GetTimestamp();
-        using var kill = new CancellationTokenSource();
+        using var end = new CancellationTokenSource();
         var ended = run(
             [
                 "--dedicated-server", "--batch", "--no-graphics",
@@ -41,11 +41,11 @@ sealed class MatchServer(Lobby room, Settings settings, Log log, RunGame run)
                 .. settings.GameOptions,
             ],
             new Dictionary<string, string> { ["HOBRIN_INTERNAL_API_URL"] = service, ["HOBRIN_MATCH_SECRET"] = Convert.ToBase64String(room.Secret) },
-            line => log.Write($"{room}: {line}"), kill.Token);
+            line => log.Write($"{room}: {line}"), end.Token);
         while (settings.Time.GetElapsedTime(room.LastHeard) < (room.WasReady ? ReportLimit : StartLimit))
             if (await Task.WhenAny(ended, Task.Delay(Look, settings.Time)) == ended) return await ended;
         log.Write($"{room}: its server says nothing any more and is ended.");
-        kill.Cancel();
+        end.Cancel();
         return await ended;
     }
 }

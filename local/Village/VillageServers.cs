@@ -5,11 +5,9 @@ using System.Security.Cryptography.X509Certificates;
 namespace Pelmora.Local;
 
 /// Opens villages: a room, and the program that serves it for as long as somebody plays there.
-sealed class VillageServers(Settings settings, Log log, RunGame run) : IDisposable
+sealed class VillageServers(Settings settings, Log log, RunGame run)
 {
     static readonly TimeSpan Look = TimeSpan.FromSeconds(1);
-
-    readonly CancellationTokenSource ending = new();
 
     /// What the room servers' certificate calls them; none without one, and then they talk in the open.
     readonly string? doorName = ReadDoorName();
@@ -29,8 +27,6 @@ sealed class VillageServers(Settings settings, Log log, RunGame run) : IDisposab
 
     public VillageGrant Secured(VillageGrant grant) => doorName is null ? grant : grant with { Secure = true, ServerName = doorName };
 
-    public void Dispose() => ending.Cancel();
-
     /// With a certificate that can't be read the room servers say so and end; everything else is served all the same.
     static string? ReadDoorName()
     {
@@ -44,7 +40,7 @@ sealed class VillageServers(Settings settings, Log log, RunGame run) : IDisposab
 
     async Task Serve(VillageRoom room, int capacity, string service)
     {
-        using var kill = CancellationTokenSource.CreateLinkedTokenSource(ending.Token);
+        using var end = new CancellationTokenSource();
         try
         {
             var ended = run(
@@ -54,10 +50,10 @@ sealed class VillageServers(Settings settings, Log log, RunGame run) : IDisposab
                     .. settings.GameOptions,
                 ],
                 new Dictionary<string, string> { ["QUARN_WORKER_KEY"] = room.Key, ["QUARN_CALLBACK"] = $"{service}/quarn-worker/{room.Code}" },
-                line => log.Write($"{room}: {line}"), kill.Token);
+                line => log.Write($"{room}: {line}"), end.Token);
             while (!Rooms.IsLeft(room, Now))
                 if (await Task.WhenAny(ended, Task.Delay(Look, settings.Time)) == ended) break;
-            kill.Cancel();
+            end.Cancel();
             log.Write($"{room}: its server has ended with code {await ended}.");
         }
         catch (Exception error) { log.Write($"{room}: {error.Message}"); }

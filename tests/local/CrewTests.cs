@@ -62,30 +62,32 @@ public sealed class CrewTests : IDisposable
         Assert.Equal(1, await Crew.Join(Command(platform, "echo No way in."), room));
         var told = File.ReadAllLines(Path.Combine(folder.FullName, "told"));
         Assert.Equal(3, told.Length);
-        Assert.All(told, line => Assert.Contains("--end-with-input --control-mode hobrin", line));
+        Assert.All(told, line => Assert.Contains("--control-mode hobrin", line));
         Assert.Contains("has not got into the match. The last word was: No way in.", said.ToString());
     }
 
     /// An agent's game leaves its match, so that no place is kept for it. One that hangs is not waited for.
     [Theory]
-    [InlineData("read end; echo Goodbye.", 10_000, 0, "Goodbye.")]
-    [InlineData("exec sleep 60", 100, 137, "")]
-    public async Task GamesMaySayGoodbye(string script, int patienceMs, int code, string lastWord)
+    [InlineData("read end; echo Goodbye.", 10, 0, "Goodbye.")]
+    [InlineData("exec sleep 60", 0.1, 137, "")]
+    public async Task GamesMaySayGoodbye(string script, double farewell, int code, string lastWord)
     {
         if (OperatingSystem.IsWindows()) return;
         using var end = new CancellationTokenSource();
         var heard = "";
-        var game = GameProgram.At("/bin/sh", TimeSpan.FromMilliseconds(patienceMs))(["-c", script], new Dictionary<string, string>(), line => heard = line, end.Token);
+        var game = GameProgram.At(Game(script), farewell)([], new Dictionary<string, string>(), line => heard = line, end.Token);
         end.Cancel();
         Assert.Equal(code, await game.WaitAsync(TimeSpan.FromSeconds(20)));
         Assert.Equal(lastWord, heard);
     }
 
-    Settings Command(Platform platform, string end)
+    Settings Command(Platform platform, string end) => new() { Port = new Uri(platform.Address).Port, Game = Game(end) };
+
+    string Game(string end)
     {
         var game = Path.Combine(folder.FullName, "game");
         File.WriteAllText(game, $"#!/bin/sh\necho \"$*\" >> '{folder.FullName}/told'\n{end}\n");
         if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(game, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
-        return new() { Port = new Uri(platform.Address).Port, Game = game };
+        return game;
     }
 }

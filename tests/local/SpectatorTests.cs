@@ -19,7 +19,7 @@ public sealed class SpectatorTests : IDisposable
 
         var server = platform.Servers[0];
         var told = File.ReadAllLines(Path.Combine(folder.FullName, "told"));
-        Assert.Matches($"^--broadcast-observer --auto-room {room} --api-url {platform.Address} --hobrin-endpoint http://127.0.0.1:[0-9]+ --data x$", told[0]);
+        Assert.Matches($"^--end-with-input --broadcast-observer --auto-room {room} --api-url {platform.Address} --hobrin-endpoint http://127.0.0.1:[0-9]+ --data x$", told[0]);
         Assert.True(ObserverTicketCodec.TryVerify(told[1], server.Secret, out var payload));
         Assert.True(ObserverTicketCodec.ClaimsMatch(TicketClaims.Read<ObserverTicketClaims>(payload), server.Option("--match-id"), Platform.Version, Platform.Protocol, DateTimeOffset.UtcNow.ToUnixTimeSeconds()));
         Assert.Matches("^[!-~]{32,1024}$", told[2]);
@@ -54,11 +54,10 @@ public sealed class SpectatorTests : IDisposable
     {
         if (OperatingSystem.IsWindows()) return;
         await using var platform = Platform.With(FakeServer.Serve);
-        var command = Command(platform, "trap 'exit 6' TERM\nfor i in $(seq 100); do sleep 0.1; done");
+        var command = Command(platform, "read end; exit 6");
         using var watching = Process.Start(Path.Combine(Path.GetDirectoryName(PlayTests.Game)!, "local", "pelmora-local"),
             ["--watch", await platform.Open("SocialDeduction"), "--port", command.Port.ToString()!, "--game", command.Game]);
         while (!File.Exists(Path.Combine(folder.FullName, "told"))) await Task.Delay(10);
-        await Task.Delay(1000);
         using var end = Process.Start("kill", [watching.Id.ToString()]);
         await watching.WaitForExitAsync().WaitAsync(TimeSpan.FromSeconds(20));
         Assert.Equal(6, watching.ExitCode);
