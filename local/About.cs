@@ -40,7 +40,7 @@ public sealed record About(string Program, string Build)
     {
         try
         {
-            using var told = JsonDocument.Parse(await web.GetStringAsync(string.Create(CultureInfo.InvariantCulture, $"http://127.0.0.1:{port}/about?build={Build}")));
+            using var told = JsonDocument.Parse(await web.GetStringAsync(string.Create(CultureInfo.InvariantCulture, $"http://127.0.0.1:{port}/about?build={Build}&user={Environment.ProcessId}")));
             return told.RootElement.GetProperty("program").GetString() == Program && told.RootElement.GetProperty("build").GetString() == Build;
         }
         catch (OperationCanceledException) { return null; }

@@ -7,10 +7,10 @@ using Microsoft.Net.Http.Headers;
 
 namespace Pelmora.Local;
 
-/// The services that the game needs from outside, for one machine: they answer on loopback only and end when nobody asks.
+/// The services that the game needs from outside, for one machine: they answer on loopback only and end when nobody needs them.
 public sealed class LocalService : IAsyncDisposable
 {
-    static readonly TimeSpan Silence = TimeSpan.FromMinutes(1);
+    static readonly TimeSpan Silence = TimeSpan.FromMinutes(1), Look = TimeSpan.FromSeconds(1);
     const int LargestRequest = 16 * 1024;
 
     /// Which service this program is.
@@ -19,6 +19,10 @@ public sealed class LocalService : IAsyncDisposable
     readonly WebApplication web;
     readonly TimeProvider time;
     readonly Log log;
+    readonly Lobbies lobbies;
+    readonly VillageServers villages;
+    readonly Users users = new();
+    readonly bool startedByGame;
     long lastHeard;
 
     LocalService(Settings settings, RunGame run)
@@ -26,6 +30,7 @@ public sealed class LocalService : IAsyncDisposable
         time = settings.Time;
         lastHeard = time.GetTimestamp();
         log = new(settings.Log);
+        startedByGame = settings.Log is not null;
         var builder = WebApplication.CreateEmptyBuilder(new() { ContentRootPath = AppContext.BaseDirectory });
         builder.WebHost.UseKestrelCore().ConfigureKestrel(kestrel =>
         {
@@ -38,9 +43,13 @@ public sealed class LocalService : IAsyncDisposable
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.RespectNullableAnnotations = true);
         web = builder.Build();
         web.Use(Answer);
-        web.MapGet("/about", static () => Us);
-        web.MapLobbies(new(settings, log, run));
-        web.MapVillage(new(settings, log, run));
+        web.MapGet("/about", (string? build, int? user) =>
+        {
+            if (build == Us.Build && user is { } program) users.Add(program);
+            return Us;
+        });
+        web.MapLobbies(lobbies = new(settings, log, run));
+        web.MapVillage(villages = new(settings, log, run));
     }
 
     public string Address => web.Urls.First();
@@ -51,14 +60,14 @@ public sealed class LocalService : IAsyncDisposable
         try
         {
             await using var service = await Start(settings, GameProgram.At(settings.Game));
-            // Who writes to a file was started by a game, perhaps from a terminal, and mustn't end with either.
-            if (settings.Log is not null && !OperatingSystem.IsWindows()) _ = NewSession();
+            // The game may have been started from a terminal; it mustn't end with either.
+            if (service.startedByGame && !OperatingSystem.IsWindows()) _ = NewSession();
             await service.Quiet();
         }
         catch (IOException taken) when (taken.InnerException is AddressInUseException)
         {
-            // A game that starts a second copy has what it wants; a person may wonder.
-            if (settings.Log is null) Console.WriteLine($"Port {settings.Port ?? About.UsualPort} is taken: another copy seems to serve there.");
+            // A game that starts a second copy has what it wants, and doesn't listen; a person may wonder.
+            Console.WriteLine($"Port {settings.Port ?? About.UsualPort} is taken: another copy seems to serve there.");
         }
         catch (SocketException closed)      // the system keeps the port for itself
         {
@@ -81,17 +90,17 @@ public sealed class LocalService : IAsyncDisposable
         return service;
     }
 
-    /// Waits until a minute has passed without a request, or somebody ends the program.
+    /// Waits until nobody needs it, or somebody ends the program.
     public async Task Quiet()
     {
         var stopping = web.Lifetime.ApplicationStopping;
-        while (!stopping.IsCancellationRequested)
-        {
-            var left = Silence - time.GetElapsedTime(Volatile.Read(ref lastHeard));
-            if (left <= TimeSpan.Zero) return;
-            await Task.Delay(left, time, stopping).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
-        }
+        while (!stopping.IsCancellationRequested && IsNeeded) await Task.Delay(Look, time, stopping).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
     }
+
+    /// Somebody has asked within a minute, and what a game has started doesn't outlive the last one: Windows overwrites no program that
+    /// still runs, and whoever closes the game may build it anew.
+    bool IsNeeded => time.GetElapsedTime(Volatile.Read(ref lastHeard)) < Silence
+        && !(startedByGame && users.HaveGone && !lobbies.ArePlayed && !villages.Rooms.ArePlayed(villages.Now));
 
     public ValueTask DisposeAsync() => web.DisposeAsync();
 

@@ -13,7 +13,7 @@ public sealed record Settings
         pelmora-local --crew CODE [--port N] [--game FILE] [-- OPTIONS]
             brings three software agents into the social match in room CODE: with them one person can play
         Without --port these two ask the service that came with this program.
-        With --log the service writes to FILE and doesn't end with its terminal.
+        With --log the service writes to FILE. It doesn't end with its terminal, but with the last game that uses it.
         With HOBRIN_BRIDGE_TOKEN set, software agents are served, too: [--agent NAME] [--agent-port N]
         What follows "--" is handed to every program that is started.
         """;

@@ -24,6 +24,12 @@ sealed class Lobbies(Settings settings, Log log, RunGame run)
         lock (gate) return new([.. rooms.Values.Where(room => room.Status != LobbyStatus.Failed).Select(room => room.Info).OrderByDescending(info => info.CreatedAt, StringComparer.Ordinal)]);
     }
 
+    /// Somebody is in a match, or may still come back.
+    public bool ArePlayed
+    {
+        get { lock (gate) return rooms.Values.Any(room => room.CurrentPlayers > 0); }
+    }
+
     /// Waits a while for a room that is starting: players come in as soon as they can, and need not ask again and again.
     public async Task<LobbyInfo> Get(string code, CancellationToken gone)
     {

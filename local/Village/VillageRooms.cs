@@ -67,6 +67,12 @@ sealed class VillageRooms(int most)
         lock (gate) return !room.HasLife(now);
     }
 
+    /// In any of them.
+    public bool ArePlayed(double now)
+    {
+        lock (gate) return rooms.Values.Any(room => room.HasLife(now));
+    }
+
     public void Forget(VillageRoom room)
     {
         lock (gate) rooms.Remove(room.Code);

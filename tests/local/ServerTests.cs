@@ -117,6 +117,30 @@ public class ServerTests
         await quiet.WaitAsync(TimeSpan.FromSeconds(20));
     }
 
+    [Fact]
+    public async Task ServiceEndsWithItsLastGameUnlessSomebodyPlays()
+    {
+        if (OperatingSystem.IsWindows()) return;
+        await using var platform = Platform.With(FakeServer.Serve, new() { Time = new StandingTime() });
+        await platform.Open();
+        var quiet = platform.Service.Quiet();
+        using Process first = Process.Start("sleep", "60"), last = Process.Start("sleep", "60");
+        foreach (var game in (Process[])[first, last]) await platform.Get($"/about?build={LocalService.Us.Build}&user={game.Id}");
+        await End(first);
+        await platform.Servers[0].Beat("somebody");
+        await End(last);
+        await platform.Servers[0].Beat();
+        await quiet.WaitAsync(TimeSpan.FromSeconds(20));
+
+        async Task End(Process game)
+        {
+            game.Kill();
+            await game.WaitForExitAsync();
+            await Task.Delay(500);
+            Assert.False(quiet.IsCompleted);
+        }
+    }
+
     /// Games of another build look every few seconds who serves here.
     [Fact]
     public async Task OthersWhoLookAroundDontKeepItAwake()
