@@ -22,13 +22,13 @@ public class PlayTests
         await using (platform)
         {
             var room = await platform.Open();
-            using var player = Process.Start(new ProcessStartInfo(Game, ["--batch", "--no-graphics", "--data", folder.FullName, "--api-url", platform.Address,
-                "--auto-room", room, "--player-name", "Ada", "--probe-role", "P", "--probe-output", Path.Combine(folder.FullName, "report.json")]) { RedirectStandardOutput = true })!;
+            using var player = Process.Start(new ProcessStartInfo(Game, ["--batch", "--no-graphics", "--end-with-input", "--data", folder.FullName, "--api-url", platform.Address,
+                "--auto-room", room, "--player-name", "Ada", "--probe-role", "P", "--probe-output", Path.Combine(folder.FullName, "report.json")]) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
             try
             {
                 await platform.Until(room, "Running");
                 Assert.Contains("HOBRIN_PLAYER_CONNECTED client=1 players=1", platform.Log);
-                using var leave = Process.Start("kill", [player.Id.ToString()]);
+                player.StandardInput.Close();
                 await player.WaitForExitAsync().WaitAsync(TimeSpan.FromSeconds(10));
             }
             finally { player.Kill(); }
