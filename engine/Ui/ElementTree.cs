@@ -8,7 +8,7 @@ namespace Pelmora.Engine.Ui;
 public sealed partial class ElementTree
 {
     /// The root has the class "narrow" in a panel less wide than this and "low" in one less high, so that sheets can care for small windows.
-    const float Narrow = 900, Low = 660;
+    const float Narrow = 940, Low = 660;
 
     readonly UiPainter painter = new();
     StyleSheet? styleSheet;

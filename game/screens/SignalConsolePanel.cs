@@ -8,9 +8,6 @@ namespace Pelmora.Game;
 /// What a player sees of the signal console: its panel, and the notice that somebody sent. It sits beside the console.
 public sealed class SignalConsolePanel : Component
 {
-    /// Room for the buttons along the lower edge.
-    const float NoticeBottom = 84;
-
     readonly ThingName name = new(160);
     SignalConsole console = null!;
     Element? panel, notice;
@@ -59,7 +56,8 @@ public sealed class SignalConsolePanel : Component
         actionStatus.Text = owner.InteractionStatus;
         var signal = console.Notice;
         PelmoraUI.Show(notice, signal is not null);
-        if (signal is null) return;
+        if (signal is null || notice is null) return;
+        PelmoraUI.PlaceNotice(notice);
         noticeTitle.Text = signal.SignalKind == StationSignalKind.UrgentRecall ? "Station · urgent recall" : "Station · routine notice";
         noticeBody.Text = signal.Message;
     }
@@ -74,7 +72,6 @@ public sealed class SignalConsolePanel : Component
         urgent = PelmoraUI.Button("Urgent recall", () => Send(StationSignalKind.UrgentRecall), "", panel);
         actionStatus = PelmoraUI.Text("", "muted", panel);
         notice = PelmoraUI.Panel("", "death notice", screens);
-        notice.Style.Bottom = NoticeBottom;
         notice.Picking = false;
         noticeTitle = PelmoraUI.Text("", "heading", notice);
         noticeBody = PelmoraUI.Text("", "body", notice);

@@ -180,12 +180,7 @@ public sealed partial class SocialClientUI : Component
             (shownPhase, actionSignature, renderedMeeting, meetingChat) = (vm.Phase, null, null, vm.Phase == SocialPhase.Discussion);
             if (vm.Meeting || vm.Terminal || !vm.Alive) PutAside();
             // The result of a ballot is up for a second only: too short to count the votes.
-            else if (voted)
-            {
-                // A notice has another place while a screen covers the room.
-                PelmoraUI.Show(meeting, false);
-                PelmoraUI.Toast(Outcome(owner.Meeting) + Votes(owner.Meeting));
-            }
+            else if (voted) PelmoraUI.Toast(Outcome(owner.Meeting) + Votes(owner.Meeting));
             if (!vm.Meeting) knownDead = [.. owner.Meeting.Participants.Where(each => each.Life == SocialLife.Dead).Select(each => each.HobrinId)];
             if (vm.Phase == SocialPhase.Discussion) chat.BeginTalk();
             if (!vm.Terminal) SettleIn(vm.Meeting ? meeting : hud!);

@@ -6,11 +6,7 @@ namespace Pelmora.Game;
 // Who has the keyboard: the game, a field, or the modal.
 public sealed partial class PelmoraUI
 {
-    const double ToastSeconds = 4;
-
     Element? previousFocus;
-    Label notification = null!;
-    Scheduled? notice;
     bool hasModal;
     int escapeTakenAt = -1;
 
@@ -22,17 +18,6 @@ public sealed partial class PelmoraUI
 
     /// In this frame Escape closed a modal or a list. Whoever asks the keyboard itself leaves that key alone then.
     public static bool EscapeTaken => instance is { } shell && shell.escapeTakenAt == shell.App.Clock.FrameNumber;
-
-    /// Shows a message for a few seconds; the next one takes its place, an empty one takes it away.
-    public static void Toast(string message)
-    {
-        if (Ensure() is not { } shell) return;
-        shell.notification.Text = message;
-        shell.notification.Classes.Set("above", !shell.hasModal && shell.Front is not null);
-        Show(shell.notification, message.Length > 0);
-        shell.notice?.Cancel();
-        shell.notice = shell.notification.After(ToastSeconds * 1000, () => Show(shell.notification, false));
-    }
 
     /// Opens the one modal, in place of another that is open. What it is to show goes into the card that comes back.
     public static Element? OpenModal(string title)

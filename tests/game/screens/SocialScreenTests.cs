@@ -1,4 +1,5 @@
 using Hobrin.Protocol.Standard.Communication.V1;
+using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Input;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
@@ -246,6 +247,38 @@ public sealed class SocialScreenTests : IDisposable
         Begin(SocialPhase.Exploration);
         // Above the buttons, where every notice stands in the room.
         Assert.True(stage.Find<Label>("Ines was ejected.\nInes\u00A02\u00A0· Skip\u00A01")!.WorldRect.Y > stage.Tree.Root.WorldRect.Center.Y);
+    }
+
+    /// In no window, however wide it is and however large the letters are. The sheets are as high as they can be.
+    [Theory, InlineData(SocialPhase.Exploration, Key.E), InlineData(SocialPhase.Exploration, Key.T), InlineData(SocialPhase.Discussion, Key.None), InlineData(SocialPhase.Voting, Key.None)]
+    public void NoticesSheetsAndButtonsLieBesideEachOther(SocialPhase phase, Key opens)
+    {
+        for (var i = 0; i < 20; i++) stage.World.Bodies.Add(new SocialVisibleBody { BodyId = i.ToString("x32"), VictimDisplayName = SocialStage.Name(4) });
+        for (var i = 0; i < 9; i++) stage.Say(1, "I was in Engineering the whole time, ask Halvard.");
+        Begin(phase);
+        if (opens != Key.None) stage.Press(opens);
+        stage.Player.App.Do(() => PelmoraUI.Toast("ШШШШШШШ-ШШШШШШШШ ШШШШШШШ was ejected.\nШШШШШШШ-ШШШШШШШШ\u00A0ШШШШШШШ\u00A03\u00A0· Maximiliana\u00A0Hohenzollern\u00A01\u00A0· Skip\u00A02"));
+        var around = stage.Player.Own!.SceneObject.Get<SocialClientUI>()!.MeetingHead ?? All(stage.Tree.Root).Single(layer => layer.Name == "hud-layer");
+        var faults = new List<string>();
+        foreach (var scale in (float[])[1, 1.25f])
+            foreach (var height in (int[])[600, 1080])
+                for (var width = 800; width <= 1920; width += width < 1300 ? 20 : 100)
+                {
+                    stage.Player.App.Preferences.Set("Pelmora.UIScale", scale);
+                    stage.Player.App.Window.Resize(width, height);
+                    for (var i = 0; i < 3; i++) stage.Tick(0.001);
+                    var parts = All(stage.Tree.Root).Where(part => part.Displayed && (part.Parent == around || part.Classes.Has("action-sheet") || part.Classes.Has("toast"))).Select(part => (Name: string.Join('.', part.Classes), Area: part.WorldRect)).ToList();
+                    Assert.Contains(parts, part => part.Name.StartsWith("toast"));
+                    for (var i = 0; i < parts.Count; i++)
+                    {
+                        if (stage.Tree.Root.WorldRect.And(parts[i].Area) is var seen && (seen.Width < parts[i].Area.Width - 1 || seen.Height < parts[i].Area.Height - 1)) Tell($"{parts[i]} lies outside");
+                        for (var j = 0; j < i; j++)
+                            if (parts[i].Area.And(parts[j].Area) is { Width: > 1, Height: > 1 }) Tell($"{parts[i]} lies over {parts[j]}");
+                    }
+
+                    void Tell(string fault) => faults.Add($"{width} x {height}, scale {scale}: {fault}");
+                }
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
 
     /// The rules answer the third wrong choice twice: the work ends, and the choice was wrong.
