@@ -6,7 +6,7 @@ namespace Pelmora.Game;
 public sealed partial class PelmoraUI
 {
     const double ToastSeconds = 4;
-    const float NoticeGap = 12;
+    const float NoticeGap = 8;
 
     Label notification = null!;
     Scheduled? notice;
