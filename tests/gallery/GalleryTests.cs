@@ -10,7 +10,7 @@ namespace Pelmora;
 /// Every screen that the gallery shows, as somebody reads it.
 public sealed class GalleryTests
 {
-    static readonly (int Width, int Height, float Scale)[] sizes = [(800, 600, 1), (1920, 1080, 1.25f), (800, 600, 1.25f), (1920, 1080, 1)];
+    static readonly (int Width, int Height, float Scale)[] sizes = [(800, 600, 1), (960, 600, 1), (1920, 1080, 1.25f), (800, 600, 1.25f), (1920, 1080, 1)];
 
     /// No text is cut off or covered, no two lie over each other, and nothing is outside of the window.
     [Fact]
