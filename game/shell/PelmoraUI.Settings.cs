@@ -14,6 +14,12 @@ public sealed partial class PelmoraUI
     static readonly (int Width, int Height)[] sizes = [(800, 600), (1280, 720), (1920, 1080), (2560, 1080)];
     static readonly string[] sizeNames = [.. sizes.Select(size => NameOf(size.Width, size.Height))];
 
+    /// Brings the open settings in line with a window that has another size now.
+    Action? showWindow;
+
+    /// So many times something was changed.
+    int changes;
+
     static Preferences Stored => App.Current.Preferences;
 
     public static float MasterVolume => Stored.Float(Master, 0.8f);

@@ -86,11 +86,6 @@ public sealed partial class PelmoraUI : Component
         }
     }
 
-    int changes;
-
-    /// Brings the settings in line with a window that has another size now.
-    Action? showWindow;
-
     protected override void OnUpdate()
     {
         var window = (App.Window.Width, App.Window.Height, App.Window.FullScreen);
