@@ -56,7 +56,7 @@ public sealed partial class SocialClientUI
     /// Whether the player himself can do something at that terminal now.
     public bool OffersAt(string terminal)
     {
-        if (hud is null || vm is not { Phase: SocialPhase.Exploration, Alive: true, Human: true }) return false;
+        if (hud is null || vm is not { Phase: SocialPhase.Exploration, Plays: true }) return false;
         var things = owner.World.Interactables;
         for (var i = 0; i < things.Count; i++)
             if (things[i].EntityId == terminal) return Offers(things[i]);
@@ -120,17 +120,17 @@ public sealed partial class SocialClientUI
 
     void ListActions(SocialVisibleWorldObservation world, bool canKill, bool handsOff)
     {
-        var (own, emergency) = (owner.Own, owner.Emergency);
+        var (impostor, alarm) = (owner.Own.Alignment == SocialAlignment.Impostor, owner.Emergency.Active);
 
         if (Works) Act("Cancel current work", handsOff ? "quiet held" : "quiet", "", () => new SocialCancelWorkCommand { Context = owner.Context(), WorkId = owner.ActiveWorkId }).Enabled = !handsOff;
         foreach (var thing in world.Interactables.Where(Near))
             if (thing.Kind == SocialTerminal2D.Meeting) ListMeeting(thing);
             else if (thing.Kind == SocialTerminal2D.LifeSupport) ListLifeSupport(thing);
-        if (emergency.Active && own.Alignment == SocialAlignment.Crew && !world.Interactables.Any(thing => thing.Kind == SocialTerminal2D.LifeSupport && Near(thing))) ListEmergency();
+        if (alarm && !impostor && !world.Interactables.Any(thing => thing.Kind == SocialTerminal2D.LifeSupport && Near(thing))) ListEmergency();
         foreach (var body in world.Bodies)
             Act("Report body · " + body.VictimDisplayName, handsOff ? "danger held" : "danger", "report " + body.BodyId,
                 () => new SocialReportBodyCommand { Context = owner.Context(), BodyId = body.BodyId }).Enabled = Near(body) && !handsOff;
-        if (own.Alignment == SocialAlignment.Impostor)
+        if (impostor)
             foreach (var other in world.Hobrins)
                 Act("Eliminate nearby · " + other.DisplayName, "danger", "eliminate " + other.HobrinId, () =>
                 {
@@ -138,11 +138,12 @@ public sealed partial class SocialClientUI
                     return new SocialKillCommand { Context = owner.Context(), TargetHobrinId = other.HobrinId };
                 }).Enabled = Near(other) && canKill && !Works;
         // An alarm stands where the time would be read.
-        if (own.Alignment == SocialAlignment.Impostor && emergency.Active && !canKill && world.Hobrins.Count > 0) PelmoraUI.Text(SocialReasons.Feedback("kill_cooldown"), "muted", actionList);
-        if (world.Bodies.Any(body => !Near(body)) || own.Alignment == SocialAlignment.Impostor && canKill && world.Hobrins.Any(other => !Near(other)))
-            PelmoraUI.Text(SocialReasons.Feedback("out_of_range"), "muted", actionList);
+        if (impostor && alarm && !canKill && world.Hobrins.Count > 0) Hint(SocialReasons.Feedback("kill_cooldown"));
+        if (world.Bodies.Any(body => !Near(body)) || impostor && canKill && world.Hobrins.Any(other => !Near(other))) Hint(SocialReasons.Feedback("out_of_range"));
         if (!Works) ListTasks(world.Interactables.Where(Near).Select(thing => thing.EntityId).ToHashSet());
     }
+
+    void Hint(string text) => PelmoraUI.Text(text, "muted", actionList);
 
     string Soon(SocialVisibleInteractable thing) => SecondsUntil(thing) is > 0 and var seconds ? $" · {seconds}s" : "";
 
@@ -150,7 +151,7 @@ public sealed partial class SocialClientUI
     {
         var used = owner.Own.RemainingMeetings == 0;
         Act("Call meeting · console" + (used ? "" : Soon(console)), "", console.EntityId, () => new SocialCallMeetingCommand { Context = owner.Context() }).Enabled = Offers(console);
-        if (used) PelmoraUI.Text("You have called your meeting already.", "muted", actionList);
+        if (used) Hint("You have called your meeting already.");
     }
 
     void ListLifeSupport(SocialVisibleInteractable console)
@@ -179,7 +180,7 @@ public sealed partial class SocialClientUI
     {
         var tasks = owner.Tasks.Tasks;
         if (owner.Own.Alignment == SocialAlignment.Impostor)
-            PelmoraUI.Text("You win when the crew has no majority any more, or when life support fails. Work only makes you look like crew.", "muted", actionList);
+            Hint("You win when the crew has no majority any more, or when life support fails. Work only makes you look like crew.");
         foreach (var task in tasks.OrderBy(task => !Ready(task)))
         {
             var row = PelmoraUI.Element("participant task-row", actionList);
@@ -190,7 +191,7 @@ public sealed partial class SocialClientUI
             var work = PelmoraUI.Button("Work at terminal", () => owner.Submit(new SocialWorkTaskCommand { Context = owner.Context(), TaskId = task.TaskId }), "primary", row);
             work.Name = "work " + task.TaskId;
         }
-        if (!tasks.Any(Ready) && tasks.Any(task => !task.Completed)) PelmoraUI.Text("Approach a terminal to begin work.", "muted", actionList);
+        if (!tasks.Any(Ready) && tasks.Any(task => !task.Completed)) Hint("Approach a terminal to begin work.");
 
         bool Ready(SocialTask task) => !task.Completed && nearby.Contains(task.TerminalEntityId);
     }

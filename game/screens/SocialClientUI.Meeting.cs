@@ -73,7 +73,7 @@ public sealed partial class SocialClientUI
         PelmoraUI.Show(ballot, voting && !meetingChat || vm.Phase == SocialPhase.VoteResolution);
 
         var votePending = Now < answerUntil;
-        var canVote = vm is { Human: true, Alive: true } && !seen.OwnBallotSubmitted && !votePending;
+        var canVote = vm.Plays && !seen.OwnBallotSubmitted && !votePending;
         if (seen != renderedMeeting || canVote != renderedCanVote)
         {
             (renderedMeeting, renderedCanVote, renderedSelection) = (seen, canVote, "?");
@@ -154,11 +154,12 @@ public sealed partial class SocialClientUI
     }
 
     /// Why everybody stands here all of a sudden.
-    string Occasion(SocialMeetingObservation seen)
+    string Occasion(SocialMeetingObservation seen) => seen.Participants.Where(IsNews).Select(each => each.DisplayName).ToArray() switch
     {
-        var fallen = seen.Participants.Where(IsNews).Select(each => each.DisplayName).ToList();
-        return fallen.Count == 0 ? "The crew has been called together." : string.Join(" and ", fallen) + (fallen.Count == 1 ? " is dead." : " are dead.");
-    }
+        [] => "The crew has been called together.",
+        [var fallen] => fallen + " is dead.",
+        [.. var others, var last] => $"{string.Join(", ", others)} and {last} are dead.",
+    };
 
     bool IsNews(SocialMeetingParticipant participant) => participant.Life == SocialLife.Dead && !knownDead.Contains(participant.HobrinId);
 

@@ -77,7 +77,7 @@ public sealed partial class SocialClientUI : Component
         FollowChanges();
         ShowFrame();
 
-        chat.Tick(vm.Meeting ? meetingChat : chatOpen, vm.Alive && vm.Human);
+        chat.Tick(vm.Meeting ? meetingChat : chatOpen, vm.Plays);
         if (vm.Meeting)
         {
             if (chat.Root.Parent != meetingMain) meetingMain.Add(chat.Root);
@@ -97,7 +97,7 @@ public sealed partial class SocialClientUI : Component
         ShowRoster(vm.Phase == SocialPhase.WaitingForPlayers);
         entered?.Tree?.MoveFocus(entered, back: false);
         entered = null;
-        if (vm.Human && vm.Alive && !PelmoraUI.InputCaptured && App.Focused && App.Input.Keyboard is { } keyboard) HearKeys(keyboard);
+        if (vm.Plays && !PelmoraUI.InputCaptured && App.Focused && App.Input.Keyboard is { } keyboard) HearKeys(keyboard);
     }
 
     protected override void OnDisable()
@@ -163,7 +163,7 @@ public sealed partial class SocialClientUI : Component
     void FollowChanges()
     {
         boarded |= vm.Phase == SocialPhase.WaitingForPlayers;
-        if (boarded && vm is { Human: true, Alive: true } && owner.Own.Assigned)
+        if (boarded && vm.Plays && owner.Own.Assigned)
         {
             boarded = readTasks = false;
             PelmoraUI.Toast("");
@@ -206,7 +206,7 @@ public sealed partial class SocialClientUI : Component
         (role.Style.TranslateX, role.Style.TranslateY) = (0, 0);
         role.Animate(RoleMs, share =>
         {
-            var seen = share < 1 && !detailsOpen && !chatOpen && vm is { Meeting: false, Terminal: false, Alive: true, Human: true };
+            var seen = share < 1 && vm.Roams && !detailsOpen && !chatOpen;
             PelmoraUI.Show(roleBand, seen);
             PelmoraUI.Show(role, seen);
             if (PelmoraUI.ReducedMotion) return;
@@ -263,17 +263,17 @@ public sealed partial class SocialClientUI : Component
     {
         var (state, own, emergency) = (owner.State, owner.Own, owner.Emergency);
         var (boarding, exploring) = (vm.Phase == SocialPhase.WaitingForPlayers, vm.Phase == SocialPhase.Exploration);
-        var (playing, impostor) = (vm is { Meeting: false, Terminal: false, Alive: true, Human: true }, own.Alignment == SocialAlignment.Impostor && vm.Human);
+        var impostor = own.Alignment == SocialAlignment.Impostor && vm.Human;
 
         PelmoraUI.Show(hud, !vm.Terminal && !vm.Meeting);
         hud!.Classes.Set("alarm", emergency.Active);
         hud.Classes.Set("impostor", impostor);
         PelmoraUI.Show(assignment, !boarding && own.Life != SocialLife.Spectator);
         PelmoraUI.Show(cooldown, emergency.Active || impostor);
-        PelmoraUI.Show(boardingHint, boarding && playing);
+        PelmoraUI.Show(boardingHint, boarding && vm.Roams);
         PelmoraUI.Show(taskTrack, exploring && state.TaskThreshold > 0);
 
-        PelmoraUI.Show(toolbar, playing);
+        PelmoraUI.Show(toolbar, vm.Roams);
         PelmoraUI.Show(ready, boarding);
         ready.Classes.Set("primary", !own.Ready);
         PelmoraUI.Show(actionsButton, exploring);
@@ -286,8 +286,8 @@ public sealed partial class SocialClientUI : Component
         messages.Classes.Set("selected", chatOpen);
         if (chat.Unread != shownUnread) messages.Text = (shownUnread = chat.Unread) > 0 ? $"T · Chat ({shownUnread})" : "T · Chat";
 
-        PelmoraUI.Show(actionSheet, playing && exploring && detailsOpen);
-        PelmoraUI.Show(chatSheet, playing && chatOpen && CanTalk);
+        PelmoraUI.Show(actionSheet, vm.Roams && exploring && detailsOpen);
+        PelmoraUI.Show(chatSheet, vm.Roams && chatOpen && CanTalk);
         ShowResult();
         PelmoraUI.Show(meeting, vm.Meeting);
         PelmoraUI.Show(death, vm is { Alive: false, Meeting: false, Terminal: false } && own.Life != SocialLife.Unspecified);
@@ -296,7 +296,7 @@ public sealed partial class SocialClientUI : Component
         if (owner.LastAction == feedbackSignature) return;
         feedbackSignature = owner.LastAction;
         // Who can do nothing more has a panel in that place.
-        if (vm is { Human: true, Alive: true, Terminal: false } && feedbackSignature.Length > 0 && Concerns(feedbackSignature)) PelmoraUI.Toast(SocialReasons.Feedback(feedbackSignature));
+        if (vm is { Plays: true, Terminal: false } && feedbackSignature.Length > 0 && Concerns(feedbackSignature)) PelmoraUI.Toast(SocialReasons.Feedback(feedbackSignature));
     }
 
     /// An answer that comes when the match has gone on says nothing any more.

@@ -8,6 +8,12 @@ readonly record struct SocialViewModel(SocialPhase Phase, bool Alive, bool Human
     public bool Meeting => Phase is SocialPhase.Discussion or SocialPhase.Voting or SocialPhase.VoteResolution;
     public bool Terminal => Phase == SocialPhase.GameOver;
 
+    /// The player himself can do something: he lives, and no agent acts for him.
+    public bool Plays => Alive && Human;
+
+    /// He plays, and no screen covers the room.
+    public bool Roams => Plays && !Meeting && !Terminal;
+
     public static SocialViewModel Of(NetworkSocialMatch owner, SocialPhase phase, long now)
     {
         var (state, own) = (owner.State, owner.Own);
