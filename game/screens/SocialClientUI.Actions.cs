@@ -28,7 +28,6 @@ public sealed partial class SocialClientUI
         work = PelmoraUI.Element("participant", actionSheet);
         work.Style.FlexShrink = 0;
         actionList = new() { Arrows = false };
-        actionSheet.On<PointerDownEvent>(_ => byKey = false, EventPhase.Down);
         actionSheet.Add(actionList);
         (renderedWork, instrument, workTime) = (null, null, null);
     }
@@ -247,7 +246,7 @@ public sealed partial class SocialClientUI
                 Context = owner.Context(), WorkId = owner.TaskWork.WorkId, StepRevision = owner.TaskWork.StepRevision, Choice = choice,
             }), "grow", choices).Enabled = open;
         // Each step brings new buttons; between two of them none can be pressed.
-        if (open && byKey) entered = choices;
+        if (open && work.Tree is { ByKey: true }) entered = choices;
     }
 
     static string TaskTitle(SocialTask? task) => task is null ? "Current station work" : task.Mechanic switch

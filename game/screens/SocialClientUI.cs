@@ -41,7 +41,6 @@ public sealed partial class SocialClientUI : Component
 
     /// Whoever opens a sheet by key goes on by key: this part of it gets the focus as soon as it is there.
     Element? entered;
-    bool byKey;
     SocialPhase shownPhase;
     SocialLife shownLife;
     string shownMeeting = "", feedbackSignature = "";
@@ -347,7 +346,6 @@ public sealed partial class SocialClientUI : Component
         if (keyboard.Pressed(Key.E) && vm.Phase == SocialPhase.Exploration)
         {
             (detailsOpen, chatOpen) = (!detailsOpen, false);
-            byKey = detailsOpen;
             // Whoever is at work must not stop it by the next key.
             entered = !detailsOpen ? null : owner.ActiveWorkId.Length > 0 ? work : actionSheet;
         }
