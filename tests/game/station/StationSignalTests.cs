@@ -1,5 +1,6 @@
 using System.Numerics;
 using Pelmora.Engine.Input;
+using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Match;
 using static Pelmora.Match.StationSignalRules;
@@ -56,5 +57,11 @@ public class StationSignalTests
         ada.Wait(0.6);
         ada.Press(Key.E, Key.Enter, Key.Enter);
         station.Until(() => ada.Shows("Station confirmed: Routine Notice"));
+
+        // It lies beside the console's sheet, and other words above it.
+        player.App.Do(() => PelmoraUI.Toast("Alarm in engineering!"));
+        ada.Wait(0.1);
+        var (sheet, notice, words) = (ada.Find<Label>("Signal Console · training")!.Parent!.WorldRect, ada.Find<Label>("Station · routine notice")!.Parent!.WorldRect, ada.Find<Label>("Alarm in engineering!")!.WorldRect);
+        Assert.True(notice.EndX < sheet.X && words.EndY < notice.Y, $"{sheet}\n{notice}\n{words}");
     }
 }
