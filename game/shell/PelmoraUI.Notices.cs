@@ -42,11 +42,16 @@ public sealed partial class PelmoraUI
     protected override void OnLateUpdate()
     {
         if (!notification.Displayed) return;
-        // Where a screen covers the room people write and choose at its lower edge, and words begin on the left.
-        var above = !hasModal && Front is not null;
-        notification.Classes.Set("above", above);
-        if (!above) PlaceNotice(notification);
-        else if (Front!.Children is [{ WorldRect: var head }, ..])
-            (notification.Style.AlignSelf, notification.Style.MarginTop, notification.Style.MarginRight) = (Align.FlexEnd, head.EndY + NoticeGap, document.Root.WorldRect.Width - head.EndX);
+        var front = hasModal ? null : Front;
+        notification.Classes.Set("above", front is not null);
+        if (front is null)
+        {
+            PlaceNotice(notification);
+            return;
+        }
+        // There people write and choose at the lower edge, and words begin on the left.
+        document.Tree.Settle();
+        var head = front.Children[0].WorldRect;
+        (notification.Style.AlignSelf, notification.Style.MarginTop, notification.Style.MarginRight) = (Align.FlexEnd, head.EndY + NoticeGap, document.Root.WorldRect.Width - head.EndX);
     }
 }
