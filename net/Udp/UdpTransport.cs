@@ -117,7 +117,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
     public void Send(int link, Channel channel, ReadOnlySpan<byte> data)
     {
         if (!links.TryGetValue(link, out var to)) return;
-        sent = true;
+        sent = to.IsGuest = true;
         var peer = to.Peer ?? Accept(to);
         switch (channel)
         {
@@ -371,6 +371,9 @@ public sealed class UdpTransport : ITransport, INetEventListener
     /// Takes one from a client's share of this frame, on the socket's thread. Says whether there was one: what is too much counts as lost on its way.
     internal static bool SpendShare(IPEndPoint from) => from is not NetPeer { Tag: Link { Request: not null } link } || Interlocked.Increment(ref link.Datagrams) <= MostDatagrams;
 
+    /// Whoever may only wait has not been told anything yet.
+    internal static bool IsGuest(IPEndPoint from) => from is NetPeer { ConnectionState: ConnectionState.Connected, Tag: Link { IsGuest: true } };
+
     sealed class Link(int id)
     {
         /// Since the last frame.
@@ -386,6 +389,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
         /// On a server: what it came with, and nothing else until it is accepted.
         public ConnectionRequest? Request { get; init; }
         public NetPeer? Peer { get; set; }
+        public bool IsGuest { get; set; }
     }
 
     sealed class Quiet : INetLogger

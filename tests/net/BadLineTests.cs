@@ -34,7 +34,7 @@ public class BadLineTests
     public void AClientStartedAnewAtTheSameAddressGetsIn()
     {
         using var play = new Play(Wire.Dtls);
-        using var relay = new Relay(play.Port) { OneAddress = true };
+        using var relay = new Relay(play.Port) { OneAddress = true, OnlyNewest = true };
         var first = play.Client(relay.Port);
         play.Until(() => first.Network.IsConnectedClient);
         var second = play.Client(relay.Port);

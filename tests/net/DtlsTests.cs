@@ -121,6 +121,28 @@ public class DtlsTests
         Assert.Equal(["connected 1"], play.Server.Heard);
     }
 
+    /// Somebody on the way can use a player's address, but he neither cuts him off nor speaks for him.
+    [Fact]
+    public async Task WhoBorrowsAnAddressGetsNothingOfItsPlayer()
+    {
+        using var play = new Play(Wire.Dtls);
+        using var relay = new Relay(play.Port) { OneAddress = true };
+        var client = play.Client(relay.Port);
+        play.Until(() => client.Own is not null);
+        var shaking = Task.Run(() => HandshakeOnly.With(relay.Port));
+        while (!shaking.IsCompleted)
+        {
+            client.Own!.AskLoosely(1);
+            play.Tick();
+        }
+        using var stranger = await shaking;
+        Assert.NotNull(stranger);
+        stranger.Speak();
+        client.Own!.Ask(2);
+        play.Until(() => play.Server.Numbers(1).Contains(2));
+        Assert.Equal(["connected 1"], play.Server.Heard);
+    }
+
     [Fact]
     public void AServerWithoutCertificateNoticesSecureClients()
     {

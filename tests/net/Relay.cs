@@ -39,6 +39,9 @@ sealed class Relay : IDisposable
     /// All clients look like one to the server: a new one like the old one started anew.
     public bool OneAddress { get; set; }
 
+    /// Only the newest client still speaks: the others' programs have been killed.
+    public bool OnlyNewest { get; set; }
+
     /// As if the first client had sent it: what anybody can do who writes a false address on a datagram.
     public void Forge(ReadOnlySpan<byte> datagram)
     {
@@ -69,6 +72,7 @@ sealed class Relay : IDisposable
                 if (!ways.ContainsValue(way)) _ = Pump(way, (back, _) => Pass(back, front, Newest(way)));
                 ways.Add(client, way);
             }
+            if (OnlyNewest && !client.Equals(ways.Last().Key)) return;
         }
         Pass(datagram, way, server);
     }

@@ -33,9 +33,11 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(counters, Overhead)
             try { read = link.Unprotect(datagram); }
             catch (IOException) { }
         }
-        if (read <= 0 && (length == 0 || data[0] == ApplicationData)) Counters.Count(Drop.BadRecord);
+        if (read <= 0 && IsData(datagram)) Counters.Count(Drop.BadRecord);
         return read;
     }
+
+    protected static bool IsData(ReadOnlySpan<byte> datagram) => datagram.Length > 0 && datagram[0] == ApplicationData;
 
     static bool IsRecord(ReadOnlySpan<byte> datagram) =>
         datagram.Length > Header && datagram[0] is >= 20 and <= ApplicationData && datagram[1] == 254 && datagram[2] == 253 && datagram[3] == 0

@@ -25,11 +25,13 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
 
     /// Of the hello that began this association: the same one again is a late copy.
     public byte[] HelloRandom { get; init; } = [];
-    public long LastUse { get; private set; } = Environment.TickCount64;
+
+    /// In ms. It begins with the first hello.
+    public long LastHeard { get; private set; } = Environment.TickCount64;
     public bool IsOpen => secure is not null;
 
-    /// Its client has been let in, or waits for that.
-    public bool IsVisitor { get; set; }
+    /// Its client has been let in.
+    public bool IsGuest { get; set; }
 
     public void Open(DtlsTransport opened) => Volatile.Write(ref secure, opened);
 
@@ -55,7 +57,6 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
         try { secure!.Send(plain); }
         finally { taken.Active = false; }
         taken.Data.AsSpan(0, taken.Length).CopyTo(into);
-        LastUse = Environment.TickCount64;
         return taken.Length;
     }
 
@@ -70,7 +71,7 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
             // 0 would mean for ever.
             var length = secure!.Receive(datagram, 1);
             recordLength = 0;
-            if (length > 0) LastUse = Environment.TickCount64;
+            if (length > 0) LastHeard = Environment.TickCount64;
             return length;
         }
     }

@@ -15,6 +15,9 @@ sealed class DtlsServerLayer : DtlsLayer
     /// Whoever means it has shaken hands after so many ms.
     const long Shaken = 500;
 
+    /// Who plays is heard all the time. After so many ms his address may belong to a program that was started anew.
+    const long Silent = 2000;
+
     /// A client hello in one datagram: record and message header, version, then 32 random bytes.
     const int RandomAt = 27;
     const int RandomLength = 32;
@@ -22,7 +25,9 @@ sealed class DtlsServerLayer : DtlsLayer
 
     readonly ServerCredentials credentials;
     readonly DtlsVerifier verifier;
-    readonly ConcurrentDictionary<(IPAddress, int), DtlsLink> links = new();
+
+    /// Those who are shaking hands, and those who have.
+    readonly ConcurrentDictionary<(IPAddress, int), DtlsLink> begun = new(), links = new();
     int handshakes;
     long nextSweep;
 
@@ -40,24 +45,29 @@ sealed class DtlsServerLayer : DtlsLayer
         if (now < nextSweep) return;
         nextSweep = now + 1000;
         foreach (var (address, link) in links)
-            if (now - link.LastUse > Forgotten) links.TryRemove(new(address, link));
+            if (now - link.LastHeard > Forgotten) links.TryRemove(new(address, link));
     }
 
     protected override DtlsLink? Find(IPEndPoint address) => links.GetValueOrDefault((address.Address, address.Port));
 
     protected override int TakeIn(IPEndPoint from, byte[] data, int length)
     {
-        var link = Find(from);
+        var (link, shaking) = (Find(from), begun.GetValueOrDefault((from.Address, from.Port)));
         var datagram = data.AsSpan(0, length);
-        // From a known address a new hello is a client that has been started anew; the same one again is only a late copy.
-        if (IsHello(datagram) && !(link is not null && datagram.Slice(RandomAt, RandomLength).SequenceEqual(link.HelloRandom))) Greet(from, datagram);
-        else if (link is null) Counters.Count(Drop.BadRecord);
-        else if (!link.IsOpen) link.Feed(datagram);
-        else if (!IsHello(datagram))
+        if (IsHello(datagram))
         {
-            link.IsVisitor = from is NetPeer { ConnectionState: ConnectionState.Connected };
+            // The same one again is a late copy, or was not answered in time; another one is a client that has been started anew.
+            var random = datagram.Slice(RandomAt, RandomLength);
+            if (shaking is not null && random.SequenceEqual(shaking.HelloRandom)) shaking.Feed(datagram);
+            else if (link is null || !random.SequenceEqual(link.HelloRandom)) Greet(from, datagram);
+        }
+        else if (shaking is not null && (link is null || !IsData(datagram))) shaking.Feed(datagram);
+        else if (link is null) Counters.Count(Drop.BadRecord);
+        else
+        {
+            link.IsGuest = UdpTransport.IsGuest(from);
             // Who has only shaken hands has nothing to say but a knock.
-            if (link.IsVisitor || Hear(from, returns: true)) return Unprotect(link, data, length);
+            if (link.IsGuest || Hear(from, returns: true)) return Unprotect(link, data, length);
         }
         return 0;
     }
@@ -78,11 +88,10 @@ sealed class DtlsServerLayer : DtlsLayer
             Counters.Count(Drop.TooManyWaiting);
             return;
         }
-        // Strangers go first: in a moment in which this machine stands still, who plays may be the one who has been silent for longest.
-        if (links.Count >= MostLinks) GiveUp(links.MinBy(static each => (each.Value.IsVisitor, each.Value.LastUse)));
         Interlocked.Increment(ref handshakes);
         var link = new DtlsLink(this, to) { HelloRandom = hello.Slice(RandomAt, RandomLength).ToArray() };
-        links[(to.Address, to.Port)] = link;
+        begun.GetValueOrDefault((to.Address, to.Port))?.GiveUp();
+        begun[(to.Address, to.Port)] = link;
         new Thread(() => Accept(link, to, request)) { IsBackground = true, Name = "DTLS handshake" }.Start();
     }
 
@@ -96,33 +105,56 @@ sealed class DtlsServerLayer : DtlsLayer
     /// a newcomer's own address loses only what should long have ended.
     bool HasTime(IPAddress newcomer)
     {
-        var begun = links.Where(static each => !each.Value.IsOpen).ToLookup(static each => each.Key.Item1);
-        var mostOfOne = begun[newcomer].Count() >= MostHandshakes / 2;
+        var addresses = begun.ToLookup(static each => each.Key.Item1);
+        var mostOfOne = addresses[newcomer].Count() >= MostHandshakes / 2;
         if (!mostOfOne && Volatile.Read(ref handshakes) < MostHandshakes) return true;
-        var most = mostOfOne ? begun[newcomer] : begun.MaxBy(static each => (each.Count(), -each.Min(static one => one.Value.LastUse)));
+        var most = mostOfOne ? addresses[newcomer] : addresses.MaxBy(static each => (each.Count(), -each.Min(static one => one.Value.LastHeard)));
         if (most is null) return false;
-        var oldest = most.MinBy(static each => each.Value.LastUse);
-        if (oldest.Key.Item1.Equals(newcomer) && Environment.TickCount64 - oldest.Value.LastUse < Shaken) return false;
-        GiveUp(oldest);
+        var oldest = most.MinBy(static each => each.Value.LastHeard);
+        if (oldest.Key.Item1.Equals(newcomer) && Environment.TickCount64 - oldest.Value.LastHeard < Shaken) return false;
+        oldest.Value.GiveUp();
+        begun.TryRemove(oldest);
         return true;
-    }
-
-    void GiveUp(KeyValuePair<(IPAddress, int), DtlsLink> link)
-    {
-        link.Value.GiveUp();
-        links.TryRemove(link);
     }
 
     void Accept(DtlsLink link, IPEndPoint to, DtlsRequest request)
     {
-        try { link.Open(new DtlsServerProtocol().Accept(new ServerRole(credentials), link, request)); }
+        var address = (to.Address, to.Port);
+        try
+        {
+            var secure = new DtlsServerProtocol().Accept(new ServerRole(credentials), link, request);
+            if (!Vacate(address)) return;
+            // Strangers go first: in a moment in which this machine stands still, who plays may be the one who has been silent for longest.
+            if (links.Count >= MostLinks) links.TryRemove(links.MinBy(static each => (each.Value.IsGuest, each.Value.LastHeard)));
+            link.Open(secure);
+            links[address] = link;
+        }
         catch (Exception)
         {
             // Whatever the other side did wrong, it costs only itself.
             Counters.Count(Drop.HandshakeFailed);
-            links.TryRemove(new((to.Address, to.Port), link));
         }
-        finally { Interlocked.Decrement(ref handshakes); }
+        finally
+        {
+            begun.TryRemove(new(address, link));
+            Interlocked.Decrement(ref handshakes);
+        }
+    }
+
+    /// Somebody on the way can shake hands under a player's address, and waits here in vain; a player who has started anew waits for
+    /// a moment. What is left of his former link ends, or the new one would speak for it. Says whether the address is free.
+    bool Vacate((IPAddress, int) address)
+    {
+        for (var patience = Environment.TickCount64 + Handshake.LimitMs; links.TryGetValue(address, out var former); Thread.Sleep(20))
+        {
+            if (Environment.TickCount64 - former.LastHeard > Silent) break;
+            if (Environment.TickCount64 > patience) return false;
+        }
+        var peers = new List<NetPeer>();
+        Manager.GetConnectedPeers(peers);
+        foreach (var peer in peers)
+            if (address.Equals((peer.Address, peer.Port))) Manager.DisconnectPeerForce(peer);
+        return true;
     }
 
     static bool IsHello(ReadOnlySpan<byte> datagram) =>
