@@ -43,8 +43,9 @@ abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase
     public sealed override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
     {
         WaitForTheNote();
-        length = UdpTransport.SpendShare(from) ? Math.Max(0, TakeIn(from, data, length)) : 0;
-        if (length > 0 && Interlocked.Increment(ref unread) > MostUnread) length = 0;
+        length = Math.Max(0, TakeIn(from, data, length));
+        // What somebody else has written under a client's address is no part of its share, where that can be told.
+        if (length > 0 && (!UdpTransport.SpendShare(from) || Interlocked.Increment(ref unread) > MostUnread)) length = 0;
     }
 
     /// Whether there is time for a stranger's question.

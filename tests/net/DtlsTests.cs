@@ -143,6 +143,25 @@ public class DtlsTests
         Assert.Equal(["connected 1"], play.Server.Heard);
     }
 
+    /// Whoever sends that much is thrown out, but these were never the player's.
+    [Fact]
+    public void ForgedRecordsThrowNobodyOut()
+    {
+        using var play = new Play(Wire.Dtls);
+        using var relay = new Relay(play.Port);
+        var client = play.Client(relay.Port);
+        play.Until(() => client.Own is not null);
+        byte[] forged = [23, 254, 253, 0, 1, 0, 0, 0, 1, 0, 0, 0, 40, .. new byte[40]];
+        for (var frame = 0; frame < 3; frame++)
+        {
+            for (var i = 0; i < 20_000; i++) relay.Forge(forged);
+            play.Tick();
+        }
+        client.Own!.Ask(5);
+        play.Until(() => play.Server.Numbers(1).Contains(5));
+        Assert.Equal(["connected 1"], play.Server.Heard);
+    }
+
     [Fact]
     public void AServerWithoutCertificateNoticesSecureClients()
     {
