@@ -12,6 +12,9 @@ public interface IVillageOnline
     /// The room server says nothing any more: what this guest sees stands still.
     bool VillageSilent => false;
 
+    /// Somebody lies wounded where this guest can't see him: the server says in which part of the village.
+    string? CallFromAfar => null;
+
     /// The weather comes from the room server.
     bool netHasWeather => false;
 

@@ -149,7 +149,7 @@ public sealed partial class QuarnVillage
         Sky.UpdateWildLights();
         Clearing.UpdateCouncilWorld(time);
         Market.UpdateMarketWorld(time, dt);
-        Figures.TrackTravellerInk(watched ?? who.localResident.figure, Conditions.NearestVictim(hidden: true)?.figure);
+        Figures.TrackTravellerInk(watched ?? who.localResident.figure, Conditions.NearestVictim(who.localResident, hidden: true)?.figure);
     }
 
     /// Whom camera and light follow: an exile watches somebody who still stands.

@@ -12,7 +12,7 @@ public sealed class WatchTexts(QuarnVillage village)
     readonly KeptText<(string Result, string Next)> over = new();
     readonly KeptText<(int Orders, bool Field)> orders = new();
     readonly KeptText<(string Monster, int Runes, string Way, string Zone)> rune = new();
-    readonly KeptText<(string Way, Vector2 At)> cry = new();
+    readonly CallForHelp call = new();
     readonly KeptText<ValueTuple<string>> companion = new(), exiled = new();
 
     VillageWatch Watch => village.Watch;
@@ -81,7 +81,8 @@ public sealed class WatchTexts(QuarnVillage village)
             if (conditions.ResidentFallen(Who.localResident)) return "Вы погибли";
             if (Who.carriesWolfMark) return MonsterAdvice;
             if (village.Satchels.ItemCount(QuarnItem.Bandage) == 0 && conditions.PatientNear() is not null) return "Раненому нужна льняная повязка";
-            if (conditions.PatientNear() is null && conditions.NearestVictim() is { } victim) return WhereToHelp(victim.at);
+            // The compass shows him only while the bell points to him.
+            if (conditions.PatientNear() is null && (conditions.NearestVictim(Who.localResident) is { } victim ? call.Of(Who.localResident, victim) : village.Online.CallFromAfar) is { } cry) return cry;
             if (village.Council.CouncilBellOpen) return Touch && village.Council.CouncilCanRing ? null : village.Council.CouncilBellHint;
             if (village.Patrols.patrols.Count > 0) return "Держитесь вне света дозорных";
             // The monster that plays itself fears the fire.
@@ -91,10 +92,6 @@ public sealed class WatchTexts(QuarnVillage village)
             return village.Clock.timeOfDay < AimRead ? WatchObjective : "Заказы · верстак у золотой метки компаса, поручение у зелёной";
         }
     }
-
-    /// Whoever cried out was heard, and roughly where. The compass shows him only while the bell points to him.
-    string WhereToHelp(Vector2 at) => cry.Of((VillageView.Bearing(at - Who.feet), at),
-        static it => $"Раненый ждёт повязки · {it.Way}, {VillageJobSites.MinBy(site => Vector2.DistanceSquared(site.At, it.At)).Name}");
 
     string? MonsterAdvice => Who.wolfForm ? "Раненый не должен дожить до утра"
         : Who.runeCount < TravellerSteps.MostRunes ? village.Altars.closestCharged < 0 ? WatchObjective : NextRune

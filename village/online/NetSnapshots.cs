@@ -8,11 +8,16 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
 {
     const byte Format = 2;
 
+    /// In seconds. Each state renews it.
+    const double CallStands = 0.5;
+
     readonly NetWriter netWriter = new(8192);
     readonly List<int> netVisibleRows = [];
     bool complained;
     int netSnapshotSequence;
     double netStrikeEpoch = -1;
+    readonly CallForHelp[] calls = [.. Enumerable.Range(0, NetSeats.MostPeers + 1).Select(static _ => new CallForHelp())];
+    (string Text, double Until) heardCall;
 
     /// A state has been read to its end.
     public bool netReceived { get; private set; }
@@ -24,6 +29,9 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
 
     /// The line of news for each seat; 0 is for all.
     public readonly Dictionary<int, (string Text, double Until)> netNotices = [];
+
+    /// Stands among a guest's advice, as it does for whoever plays alone.
+    public string? CallFromAfar => Now < heardCall.Until ? heardCall.Text : null;
 
     double Now => village.Clock.Now;
 
@@ -57,10 +65,11 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
         writer.Byte(Format).UInt32((uint)serial).UInt32((uint)online.netRound).Float((float)village.Clock.timeOfDay);
         writer.Byte((byte)watch.vigil).UInt32((uint)watch.watchDay).Byte((byte)watch.watchJobs).Text(watch.watchResult);
         writer.Byte((byte)sky.nightWeather).Float((float)sky.strikeAt).Float((float)(now - sky.strikeAt)).Float(sky.strikeSeed).Vector2(sky.strikeGround);
+        var recipient = online.Seats.netSeats[peer];
         if (!netNotices.TryGetValue(peer, out var notice) || notice.Until <= now) notice = netNotices.GetValueOrDefault(0, ("", 0));
+        if (notice.Until <= now && UnseenVictim(peer, recipient) is { } victim) notice = (calls[peer].Of(recipient, victim), now + CallStands);
         writer.Text(notice.Until > now ? notice.Text : "").Float(NetLeft(notice.Until, now));
 
-        var recipient = online.Seats.netSeats[peer];
         var viewpoint = NetViewpoint(recipient);
         WriteResidents(writer, recipient, viewpoint, now);
         var torches = village.Fires.torches;
@@ -88,6 +97,14 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
         NetWriteVillageExtensions(writer, recipient, now);
         NetWritePatrols(writer, now, viewpoint);
         return writer.Written;
+    }
+
+    /// For whoever would read it alone, too: the monster doesn't, nor who needs help himself.
+    Resident? UnseenVictim(int peer, Resident recipient)
+    {
+        if (!village.Watch.WatchRunning || !online.NetMayAct(peer) || recipient == village.Cast.rivalTraveller) return null;
+        if (village.Conditions.IsWoundedResident(recipient) || village.Council.councilExiles.Contains(recipient)) return null;
+        return village.Conditions.NearestVictim(recipient) is { } victim && !NetInRange(recipient.at, victim.at) ? victim : null;
     }
 
     /// A state that cannot be read to its end costs only itself.
@@ -172,7 +189,8 @@ public sealed partial class NetSnapshots(QuarnVillage village, VillageOnline onl
         }
         var (text, left) = (reader.Text(), reader.Float());
         // An empty line leaves alone what a guest has told itself.
-        if (left > 0) (village.Messages.runeMessage, village.Messages.messageUntil) = (text, now + left);
+        if (text.StartsWith(CallForHelp.Beginning, StringComparison.Ordinal)) heardCall = (text, now + left);
+        else if (left > 0) (village.Messages.runeMessage, village.Messages.messageUntil) = (text, now + left);
     }
 
     void ReadStones(ref StateReader reader, double now)

@@ -66,6 +66,7 @@ public sealed partial class VillageOnline : IVillageOnline
         _ => "Открываем ворота…",
     };
 
+    public string? CallFromAfar => snapshots.CallFromAfar;
     public bool netHasWeather => snapshots.netHasWeather;
     public int OwnerPeer => net?.OwnerPeer ?? 0;
     public int NetLocalPeer => net?.LocalPeer ?? 0;

@@ -122,14 +122,14 @@ public sealed class Conditions(QuarnVillage village)
         return closest < float.PositiveInfinity;
     }
 
-    /// Whom the monster has struck down, the nearest one; `hidden` asks only for who lies under trees or behind a house, where nobody would see him.
-    public Resident? NearestVictim(bool hidden = false)
+    /// Whom the monster has struck down, the one nearest to somebody; `hidden` asks only for who lies under trees or behind a house, where nobody would see him.
+    public Resident? NearestVictim(Resident helper, bool hidden = false)
     {
         var (found, closest) = ((Resident?)null, float.PositiveInfinity);
         foreach (var person in village.Cast.residents)
         {
-            if (!IsIncapacitated(person) || person == Who.localResident || !person.figure.Enabled) continue;
-            var distance = Vector2.DistanceSquared(person.at, Who.feet);
+            if (!IsIncapacitated(person) || person == helper || !person.figure.Enabled) continue;
+            var distance = Vector2.DistanceSquared(person.at, helper.at);
             if (distance < closest && (!hidden || village.Figures.Covered(person.figure))) (found, closest) = (person, distance);
         }
         return found;

@@ -328,6 +328,34 @@ public class SharedVillageTests
         Assert.True(Vector2.Distance(new(760, 560), one.Village.Cast.residents[1].at) > 100);
     }
 
+    /// As alone, and no more: not who it is, where exactly, or who has done it. Whoever has done it needs no help.
+    [Fact]
+    public void AGuestHearsInWhichPartOfTheVillageSomebodyLiesWounded()
+    {
+        using var village = new SharedVillage(TinyVillage.People(("Lamplighter", 60, 60), ("Baker", 390, 310), ("Miller", 420, 320)));
+        var guests = new[] { village.Guest("Анна"), village.Guest() };
+        guests[0].App.Input.Keyboard!.Press(Key.F3);
+        village.Seconds(1);
+        var server = village.Server.Village;
+        var monster = server.Online.NetPeerOf(server.Cast.rivalTraveller!) - 1;
+        foreach (var peer in server.Online.Peers) server.Online.ResidentOf(peer)!.at = new(40, 40);
+        var hurt = server.Cast.residents.First(person => server.Online.NetPeerOf(person) == 0);
+        hurt.at = new(760, 560);
+        server.Conditions.WoundResident(hurt);
+        village.Until(() => Advice(1 - monster) == "Раненый ждёт повязки · ЮВ, Масляный двор", 8);
+        Assert.DoesNotContain("Раненый ждёт", Advice(monster));
+        Assert.Null(guests[1 - monster].Village.Messages.Shown);
+        var copy = guests[1 - monster].Village.Cast.residents[server.Cast.residents.IndexOf(hurt)];
+        Assert.False(guests[1 - monster].Village.Conditions.IsWoundedResident(copy));
+        Assert.True(Vector2.Distance(hurt.at, copy.at) > 100);
+
+        server.Conditions.ClearWound(hurt);
+        village.Seconds(1);
+        Assert.DoesNotContain("Раненый ждёт", Advice(1 - monster));
+
+        string Advice(int guest) => new WatchTexts(guests[guest].Village).Advice ?? "";
+    }
+
     [Fact]
     public void TheBellLeadsAGuestToSomebodyOutOfHisSight()
     {
