@@ -135,9 +135,7 @@ public class DtlsTests
             client.Own!.AskLoosely(1);
             play.Tick();
         }
-        using var stranger = await shaking;
-        Assert.NotNull(stranger);
-        stranger.Speak();
+        Assert.Null(await shaking);
         client.Own!.Ask(2);
         play.Until(() => play.Server.Numbers(1).Contains(2));
         Assert.Equal(["connected 1"], play.Server.Heard);

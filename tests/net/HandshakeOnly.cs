@@ -14,7 +14,7 @@ sealed class HandshakeOnly : DefaultTlsClient, TlsAuthentication, DatagramTransp
 
     HandshakeOnly() : base(new BcTlsCrypto(new SecureRandom())) { }
 
-    /// None when the server has given it up, as it may on a busy machine.
+    /// None when the server doesn't go on, as it may on a busy machine.
     public static HandshakeOnly? With(int port)
     {
         var made = new HandshakeOnly();
@@ -34,6 +34,7 @@ sealed class HandshakeOnly : DefaultTlsClient, TlsAuthentication, DatagramTransp
     public void Speak() => secure!.Send("word"u8);
     public void Dispose() => socket.Dispose();
 
+    public override int GetHandshakeTimeoutMillis() => 3000;
     public override TlsAuthentication GetAuthentication() => this;
     protected override ProtocolVersion[] GetSupportedVersions() => ProtocolVersion.DTLSv12.Only();
     public void NotifyServerCertificate(TlsServerCertificate shown) { }

@@ -39,7 +39,7 @@ sealed class Relay : IDisposable
     /// All clients look like one to the server: a new one like the old one started anew.
     public bool OneAddress { get; set; }
 
-    /// Only the newest client still speaks: the others' programs have been killed.
+    /// Only the newest client is still there: the others' programs have been killed.
     public bool OnlyNewest { get; set; }
 
     /// As if the first client had sent it: what anybody can do who writes a false address on a datagram.
@@ -69,7 +69,7 @@ sealed class Relay : IDisposable
             if (!ways.TryGetValue(client, out way))
             {
                 way = OneAddress && ways.Count > 0 ? ways.Values.First() : Open(Address);
-                if (!ways.ContainsValue(way)) _ = Pump(way, (back, _) => Pass(back, front, Newest(way)));
+                if (!ways.ContainsValue(way)) _ = Pump(way, (back, _) => Answer(back, way));
                 ways.Add(client, way);
             }
             if (OnlyNewest && !client.Equals(ways.Last().Key)) return;
@@ -77,9 +77,11 @@ sealed class Relay : IDisposable
         Pass(datagram, way, server);
     }
 
-    EndPoint Newest(Socket way)
+    void Answer(ReadOnlyMemory<byte> datagram, Socket way)
     {
-        lock (ways) return ways.Last(each => each.Value == way).Key;
+        EndPoint[] clients;
+        lock (ways) clients = [.. ways.Where(each => each.Value == way).Select(each => each.Key)];
+        foreach (var client in OnlyNewest ? clients[^1..] : clients) Pass(datagram, front, client);
     }
 
     void Pass(ReadOnlyMemory<byte> datagram, Socket through, EndPoint to)

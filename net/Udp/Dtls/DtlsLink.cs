@@ -26,6 +26,9 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
     /// Of the hello that began this association: the same one again is a late copy.
     public byte[] HelloRandom { get; init; } = [];
 
+    /// A server ends the handshake. What it says then waits for `SendFlight`: by then it can hear the answer.
+    public bool HasLastWord { get; init; }
+
     /// In ms. It begins with the first hello.
     public long LastHeard { get; private set; } = Environment.TickCount64;
     public bool IsOpen => secure is not null;
@@ -115,23 +118,30 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
     /// encrypted overtakes the change of keys, which would cost a repetition.
     void SendInFlight(ReadOnlySpan<byte> record)
     {
-        if (flightLength + record.Length > SendLimit) Leave();
-        record.CopyTo(flight.AsSpan(flightLength));
-        flightLength += record.Length;
-        if (!IsFollowed(record)) Leave();
+        lock (flight)
+        {
+            if (flightLength + record.Length > SendLimit) SendFlight();
+            record.CopyTo(flight.AsSpan(flightLength));
+            flightLength += record.Length;
+            if (!IsFollowed(record)) SendFlight();
+        }
+    }
 
-        void Leave()
+    public void SendFlight()
+    {
+        lock (flight)
         {
             if (flightLength > 0) layer.SendRaw(flight.AsSpan(0, flightLength), to);
             flightLength = 0;
         }
     }
 
-    static bool IsFollowed(ReadOnlySpan<byte> record)
+    bool IsFollowed(ReadOnlySpan<byte> record)
     {
         const byte changeOfKeys = 20, handshake = 22, clientHello = 1, serverHelloDone = 14;
         var encrypted = record[4] > 0;
-        return !encrypted && (record[0] == changeOfKeys || record[0] == handshake && record[RecordHeader] is not (clientHello or serverHelloDone));
+        if (encrypted) return record[0] == handshake && HasLastWord && !IsOpen;
+        return record[0] == changeOfKeys || record[0] == handshake && record[RecordHeader] is not (clientHello or serverHelloDone);
     }
 
     /// The socket belongs to all links.

@@ -89,7 +89,7 @@ sealed class DtlsServerLayer : DtlsLayer
             return;
         }
         Interlocked.Increment(ref handshakes);
-        var link = new DtlsLink(this, to) { HelloRandom = hello.Slice(RandomAt, RandomLength).ToArray() };
+        var link = new DtlsLink(this, to) { HelloRandom = hello.Slice(RandomAt, RandomLength).ToArray(), HasLastWord = true };
         begun.GetValueOrDefault((to.Address, to.Port))?.GiveUp();
         begun[(to.Address, to.Port)] = link;
         new Thread(() => Accept(link, to, request)) { IsBackground = true, Name = "DTLS handshake" }.Start();
@@ -128,6 +128,7 @@ sealed class DtlsServerLayer : DtlsLayer
             if (links.Count >= MostLinks) links.TryRemove(links.MinBy(static each => (each.Value.IsGuest, each.Value.LastHeard)));
             link.Open(secure);
             links[address] = link;
+            link.SendFlight();
         }
         catch (Exception)
         {
