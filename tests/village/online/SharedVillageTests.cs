@@ -122,6 +122,18 @@ public class SharedVillageTests
         Assert.Equal(2, SharedVillage.Session(village.Guest("Вера")).LocalPeer);
     }
 
+    /// Nobody comes back from there, and his place would stay taken for a minute.
+    [Fact]
+    public void WhoClosesTheProgramLeavesTheVillage()
+    {
+        using var village = new SharedVillage(capacity: 2);
+        var (_, two) = (village.Guest("Анна"), village.Guest());
+        two.App.Quit();
+        two.Dispose();
+        village.Until(() => village.Rooms.List(0).Rooms[0].Players == 1, 10);
+        Assert.Equal(2, SharedVillage.Session(village.Guest()).LocalPeer);
+    }
+
     [Fact]
     public void TheWatchCallsEverybodyFromTheRoomMenu()
     {

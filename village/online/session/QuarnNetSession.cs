@@ -15,7 +15,7 @@ public sealed partial class QuarnNetSession : Component
     public const string RosterTag = "quarn/r", CommandTag = "quarn/c", InputTag = "quarn/i", StateTag = "quarn/s", MotionTag = "quarn/m";
     public const int RoomProtocol = 3;
     public const int LargestReliable = 32_768, LargestUnreliable = 1100;
-    const int LargestRoster = 4096;
+    const int LargestRoster = 4096, LastWordsMs = 500;
 
     readonly Dictionary<int, string> names = [];
     Network manager = null!;
@@ -96,7 +96,14 @@ public sealed partial class QuarnNetSession : Component
         if (IsAuthority) KeepBeating();
     }
 
-    protected override void OnQuit() => quitting = true;
+    /// A guest's way back is forgotten with his program, so nobody need wait for him. The service gets a moment to hear of it.
+    protected override void OnQuit()
+    {
+        quitting = true;
+        if (IsAuthority || resumeToken is null) return;
+        Discard(RoomCode, resumeToken);
+        SpinWait.SpinUntil(() => App.Http.Open == 0, LastWordsMs);
+    }
 
     protected override void OnDestroy()
     {
