@@ -210,11 +210,12 @@ public class SharedVillageTests
     public void EightPlayHereAndTheNinthIsTold()
     {
         using var village = new SharedVillage();
-        var guests = Enumerable.Range(1, 8).Select(number => village.Guest($"Гость{number}")).ToArray();
+        var guests = new[] { "Гость1", "محمد", "Анна🐺" }.Concat(Enumerable.Range(4, 5).Select(number => $"Гость{number}")).Select(name => village.Guest(name)).ToArray();
         Assert.Equal(8, village.Server.Village.Online.Peers.Select(peer => village.Server.Village.Online.ResidentOf(peer)).Distinct().Count());
         Assert.Same(village.Server.Village.Cast.residents[7], village.Server.Village.Online.ResidentOf(1));
         village.Seconds(0.5);
         Assert.All(guests, guest => Assert.Equal(8, guest.Village.Online.Peers.Count));
+        Assert.Equal(["Путник", "Анна"], new[] { 2, 3 }.Select(guests[0].Village.Online.GetName));
         var late = village.Alone($"--quarn-join {village.Code.ToLowerInvariant()} --quarn-name Девятый");
         village.Until(() => late.Log.Contains("В деревне нет мест"));
         Assert.Equal("В деревне нет мест", SharedVillage.Session(late).Status);

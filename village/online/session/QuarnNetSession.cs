@@ -126,7 +126,7 @@ public sealed partial class QuarnNetSession : Component
     {
         if (Arg("--quarn-screen-proof") is { Length: > 0 } pictures) StartRoutine(ScreenProof.CaptureOnlineViews(App, Path.GetFullPath(pictures)));
         yield return Wait.Frame;
-        var (code, room, name) = (Arg("--quarn-join"), Arg("--quarn-create"), Arg("--quarn-name", "Путник"));
+        var (code, room, name) = (Arg("--quarn-join"), Arg("--quarn-create"), Readable(Arg("--quarn-name", "Путник")));
         if (code.Length > 0) JoinRoom(code, name);
         else if (room.Length > 0)
             CreateRoom(room, name, int.TryParse(Arg("--quarn-capacity"), NumberStyles.Integer, CultureInfo.InvariantCulture, out var seats) ? seats : 8);
@@ -134,6 +134,9 @@ public sealed partial class QuarnNetSession : Component
         // Without a window nobody reads the menu.
         if (!IsClientReady && Status.Length > 0) App.Log.Warning("The village cannot be entered: " + Status);
     }
+
+    /// Like the menu, which takes only letters that the village can write.
+    string Readable(string text) => App.Scenes.First<QuarnVillage>() is { } village ? string.Concat(text.Where(village.Hud.Kit.Knows)) : text;
 
     void Connected(ulong client)
     {
