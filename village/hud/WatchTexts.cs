@@ -81,8 +81,7 @@ public sealed class WatchTexts(QuarnVillage village)
             if (conditions.ResidentFallen(Who.localResident)) return "Вы погибли";
             if (Who.carriesWolfMark) return MonsterAdvice;
             if (village.Satchels.ItemCount(QuarnItem.Bandage) == 0 && conditions.PatientNear() is not null) return "Раненому нужна льняная повязка";
-            // The compass shows him only while the bell points to him.
-            if (conditions.PatientNear() is null && (conditions.NearestVictim(Who.localResident) is { } victim ? call.Of(Who.localResident, victim) : village.Online.CallFromAfar) is { } cry) return cry;
+            if (conditions.PatientNear() is null && WhereToHelp is { } where) return where;
             if (village.Council.CouncilBellOpen) return Touch && village.Council.CouncilCanRing ? null : village.Council.CouncilBellHint;
             if (village.Patrols.patrols.Count > 0) return "Держитесь вне света дозорных";
             // The monster that plays itself fears the fire.
@@ -92,6 +91,9 @@ public sealed class WatchTexts(QuarnVillage village)
             return village.Clock.timeOfDay < AimRead ? WatchObjective : "Заказы · верстак у золотой метки компаса, поручение у зелёной";
         }
     }
+
+    /// The compass shows him only while the bell points to him.
+    string? WhereToHelp => village.Conditions.NearestVictim(Who.localResident) is { } victim ? call.Of(Who.localResident, victim) : village.Online.CallFromAfar;
 
     string? MonsterAdvice => Who.wolfForm ? "Раненый не должен дожить до утра"
         : Who.runeCount < TravellerSteps.MostRunes ? village.Altars.closestCharged < 0 ? WatchObjective : NextRune

@@ -32,6 +32,7 @@ sealed class DtlsLink(DtlsLayer layer, IPEndPoint to) : DatagramTransport
     /// In ms. It begins with the first hello.
     public long LastHeard { get; private set; } = Environment.TickCount64;
     public bool IsOpen => secure is not null;
+    public bool IsGivenUp => given;
 
     /// Its client has been let in.
     public bool IsGuest { get; set; }

@@ -123,7 +123,7 @@ sealed class DtlsServerLayer : DtlsLayer
         try
         {
             var secure = new DtlsServerProtocol().Accept(new ServerRole(credentials), link, request);
-            if (!Vacate(address)) return;
+            if (!Vacate(address, link)) return;
             // Strangers go first: in a moment in which this machine stands still, who plays may be the one who has been silent for longest.
             if (links.Count >= MostLinks) links.TryRemove(links.MinBy(static each => (each.Value.IsGuest, each.Value.LastHeard)));
             link.Open(secure);
@@ -144,12 +144,12 @@ sealed class DtlsServerLayer : DtlsLayer
 
     /// Somebody on the way can shake hands under a player's address, and waits here in vain; a player who has started anew waits for
     /// a moment. What is left of his former link ends, or the new one would speak for it. Says whether the address is free.
-    bool Vacate((IPAddress, int) address)
+    bool Vacate((IPAddress, int) address, DtlsLink newcomer)
     {
         for (var patience = Environment.TickCount64 + Handshake.LimitMs; links.TryGetValue(address, out var former); Thread.Sleep(20))
         {
             if (Environment.TickCount64 - former.LastHeard > Silent) break;
-            if (Environment.TickCount64 > patience) return false;
+            if (newcomer.IsGivenUp || Environment.TickCount64 > patience) return false;
         }
         var peers = new List<NetPeer>();
         Manager.GetConnectedPeers(peers);
