@@ -99,12 +99,14 @@ public class DtlsTests
         foreach (var relay in relays) relay.Dispose();
     }
 
-    /// More than there are places shake hands and say a word now and then, while the server's program stands still.
-    [Fact]
-    public void StrangersTakeNoPlaceOfWhoPlays()
+    /// More than there are places shake hands and say a word now and then, while the server's program stands still; or they knock,
+    /// and it takes long to find out that they may not come in.
+    [Theory, InlineData(false), InlineData(true)]
+    public void StrangersTakeNoPlaceOfWhoPlays(bool knock)
     {
         using var play = new Play(Wire.Dtls);
-        var client = play.Connected();
+        play.Server.Network.Approve = (ticket, _, response) => response.Pending = !(response.Approved = response.CreatePlayerObject = ticket.Length > 0);
+        var client = play.Connected("ticket");
         var strangers = new List<HandshakeOnly>();
         while (strangers.Count < 280)
         {
@@ -112,7 +114,13 @@ public class DtlsTests
             {
                 if (HandshakeOnly.With(play.Port) is { } made) lock (strangers) strangers.Add(made);
             });
-            foreach (var each in strangers) each.Speak();
+            for (var i = 0; i < 3; i++)
+            {
+                foreach (var each in strangers)
+                    if (knock) each.Knock();
+                    else each.Speak();
+                if (knock) play.Tick();
+            }
         }
         play.Until(() => client.Own is not null || !client.Network.IsListening);
         client.Own?.Ask(5);

@@ -6,7 +6,7 @@ using Org.BouncyCastle.Tls.Crypto.Impl.BC;
 
 namespace Pelmora.Net;
 
-/// Somebody who shakes hands with a server and never knocks.
+/// Somebody who shakes hands with a server, and at most knocks.
 sealed class HandshakeOnly : DefaultTlsClient, TlsAuthentication, DatagramTransport, IDisposable
 {
     readonly Socket socket = new(SocketType.Dgram, ProtocolType.Udp);
@@ -32,6 +32,9 @@ sealed class HandshakeOnly : DefaultTlsClient, TlsAuthentication, DatagramTransp
     }
 
     public void Speak() => secure!.Send("word"u8);
+
+    /// With nothing to show: the library's protocol, a time, an address of 16 bytes, and what stands before the ticket.
+    public void Knock() => secure!.Send([6, 13, 0, 0, 0, .. new byte[8], .. new byte[4], 16, .. new byte[16], .. new byte[8], 1, 0]);
     public void Dispose() => socket.Dispose();
 
     public override int GetHandshakeTimeoutMillis() => 3000;
