@@ -18,7 +18,7 @@ sealed class PlainLayer(NetCounters counters, bool listens) : SocketLayer(counte
     public const byte ComeBack = 1;
 
     /// The library's own numbers, and how its packets begin.
-    const int Knock = 6, Welcome = 7, Farewell = 8, UnknownLink = 15;
+    const int Welcome = 7, Farewell = 8, UnknownLink = 15;
     const int TimeInKnock = 5, AddressLength = 17, Time = 8;
 
     readonly byte[] seal = RandomNumberGenerator.GetBytes(32);
@@ -44,8 +44,6 @@ sealed class PlainLayer(NetCounters counters, bool listens) : SocketLayer(counte
     {
         if ((data[offset] & 31) == Welcome && length >= 9) begun.AddOrUpdate(to, new(BinaryPrimitives.ReadInt64LittleEndian(data.AsSpan(offset + 1))));
     }
-
-    static bool IsKnock(ReadOnlySpan<byte> packet) => (packet[0] & 31) == Knock;
 
     /// Anybody can write these under a player's address. Only the repetition of a link's own knock is answered.
     bool EndsLink(IPEndPoint from, ReadOnlySpan<byte> packet) => (packet[0] & 31) == UnknownLink

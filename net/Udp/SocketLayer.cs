@@ -48,6 +48,9 @@ abstract class SocketLayer(NetCounters counters, int overhead) : PacketLayerBase
         if (length > 0 && (!UdpTransport.SpendShare(from) || Interlocked.Increment(ref unread) > MostUnread)) length = 0;
     }
 
+    /// The library's own number for it.
+    protected static bool IsKnock(ReadOnlySpan<byte> packet) => (packet[0] & 31) == 6;
+
     /// Whether there is time for a stranger's question.
     protected bool Hear(IPEndPoint from, bool returns)
     {

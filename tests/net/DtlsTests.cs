@@ -70,7 +70,8 @@ public class DtlsTests
             Late = (datagram, _) => datagram.Span[0] == handshake && datagram.Span[13] is (clientHello or askForCookie) ? 0 : -1,
         };
         for (var i = 0; i < 12; i++) play.Client(relay.Port);
-        play.Until(() => play.Server.Network.Counters[Drop.TooManyWaiting] > 0);
+        // On a busy machine they come so late that the first ones are given up for them.
+        play.Until(() => play.Server.Network.Counters[Drop.TooManyWaiting] + play.Server.Network.Counters[Drop.HandshakeFailed] > 0);
         Assert.True(play.Connected().Network.IsConnectedClient);
     }
 

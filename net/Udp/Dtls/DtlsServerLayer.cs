@@ -66,8 +66,9 @@ sealed class DtlsServerLayer : DtlsLayer
         else
         {
             link.IsGuest = UdpTransport.IsGuest(from);
+            if (link.IsGuest) return Unprotect(link, data, length);
             // Who has only shaken hands has nothing to say but a knock.
-            if (link.IsGuest || Hear(from, returns: true)) return Unprotect(link, data, length);
+            if (Hear(from, returns: true) && Unprotect(link, data, length) is > 0 and var read && (from is NetPeer || IsKnock(data))) return read;
         }
         return 0;
     }
