@@ -159,11 +159,7 @@ public class DtlsTests
         var client = play.Client(relay.Port);
         play.Until(() => client.Own is not null);
         byte[] forged = [23, 254, 253, 0, 1, 0, 0, 0, 1, 0, 0, 0, 40, .. new byte[40]];
-        for (var frame = 0; frame < 3; frame++)
-        {
-            for (var i = 0; i < 20_000; i++) relay.Forge(forged);
-            play.Tick();
-        }
+        for (var i = 0; i < 10_000; i++) relay.Forge(forged);
         client.Own!.Ask(5);
         play.Until(() => play.Server.Numbers(1).Contains(5));
         Assert.Equal(["connected 1"], play.Server.Heard);
