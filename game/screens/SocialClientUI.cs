@@ -338,10 +338,10 @@ public sealed partial class SocialClientUI : Component
 
     void HearKeys(Keyboard keyboard)
     {
-        if (keyboard.Pressed(Key.T) && CanTalk)
+        if (keyboard.Pressed(Key.T) && CanTalk && !vm.Meeting)
         {
-            if (!vm.Meeting) (detailsOpen, chatOpen) = (false, !chatOpen);
-            entered = vm.Meeting || chatOpen ? chat.Composer : null;
+            (detailsOpen, chatOpen) = (false, !chatOpen);
+            entered = chatOpen ? chat.Composer : null;
         }
         if (keyboard.Pressed(Key.E) && vm.Phase == SocialPhase.Exploration)
         {

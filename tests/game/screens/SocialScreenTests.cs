@@ -351,14 +351,18 @@ public sealed class SocialScreenTests : IDisposable
         Assert.False(stage.Shows(aim));
     }
 
-    /// Wherever the chat is, T leads to its text.
+    /// It opens the chat in the room, and a meeting has its own.
     [Fact]
-    public void InAMeetingWordsComeAtOnce()
+    public void InAMeetingTDoesNothing()
     {
         Begin(SocialPhase.Discussion);
         stage.Press(Key.T);
         stage.Write("I saw it.");
-        Assert.Equal("I saw it.", stage.Find<TextField>("")!.Value);
+        Assert.Equal("", stage.Find<TextField>("")!.Value);
+        Begin(SocialPhase.Exploration);
+        Assert.False(stage.Shows("Communications"));
+        stage.Press(Key.T);
+        Assert.True(stage.Shows("Communications"));
     }
 
     /// Long before the server has answered.
