@@ -145,7 +145,7 @@ static class Room
     }
 
     /// A room service that lets everybody in.
-    static (int Status, string Body)? Answer(WebStub.Request request)
+    static (int Status, string Body) Answer(WebStub.Request request)
     {
         if (request.Path.EndsWith("/beat", StringComparison.Ordinal)) return (200, """{"expired":[]}""");
         if (request.Path.EndsWith("/redeem", StringComparison.Ordinal))

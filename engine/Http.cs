@@ -12,9 +12,11 @@ public sealed class Http : IDisposable
     readonly ConcurrentQueue<(HttpCall Call, int Status, byte[] Body)> finished = new();
     readonly Lazy<HttpClient> client = new(() => Client(null));
 
+    readonly Clock clock;
+    readonly List<HttpCall> awaited = [];
     int open;
 
-    internal Http() { }
+    internal Http(Clock clock) => this.clock = clock;
 
     /// Requests that are still on their way. A clock that is moved by hand can wait for them.
     public int Open => Volatile.Read(ref open);
@@ -22,7 +24,8 @@ public sealed class Http : IDisposable
     /// Never fails: what cannot be sent is done with status 0.
     public HttpCall Send(HttpRequest request)
     {
-        var call = new HttpCall(request.TimeOut);
+        var call = new HttpCall(clock.RealTime + request.TimeOut.TotalSeconds);
+        awaited.Add(call);
         Interlocked.Increment(ref open);
         _ = Task.Run(() => Run(request, call));
         return call;
@@ -35,7 +38,14 @@ public sealed class Http : IDisposable
 
     internal void Deliver()
     {
-        while (finished.TryDequeue(out var reply)) reply.Call.Finish(reply.Status, reply.Body);
+        while (finished.TryDequeue(out var reply))
+        {
+            awaited.Remove(reply.Call);
+            reply.Call.Finish(reply.Status, reply.Body);
+        }
+        // By the App's own clock: one that stands still gives every reply its time.
+        foreach (var call in awaited)
+            if (clock.RealTime >= call.Deadline) call.Abort();
     }
 
     async Task Run(HttpRequest request, HttpCall call)

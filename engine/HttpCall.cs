@@ -5,9 +5,10 @@ namespace Pelmora.Engine;
 /// A request on its way. A routine can wait for it; what it brings is there from the beginning of a frame on.
 public sealed class HttpCall : IWait, IDisposable
 {
-    readonly CancellationTokenSource ending;
+    readonly CancellationTokenSource ending = new();
 
-    internal HttpCall(TimeSpan timeOut) => ending = new(timeOut);
+    /// In the App's seconds.
+    internal HttpCall(double deadline) => Deadline = deadline;
 
     public bool Done { get; private set; }
 
@@ -17,6 +18,7 @@ public sealed class HttpCall : IWait, IDisposable
     /// The reply as text, that of an error too.
     public string Body { get; private set; } = "";
 
+    internal double Deadline { get; }
     internal CancellationToken Token => ending.Token;
 
     public void Abort()

@@ -104,6 +104,22 @@ public sealed class HttpTests : IDisposable
         Assert.Equal("", test.Log);
     }
 
+    /// A busy machine answers late; on a clock that somebody moves that is no time at all.
+    [Fact]
+    public void TimeOutsGoByTheClockOfTheApp()
+    {
+        var call = test.App.Http.Send(new("GET", $"http://{host}/") { TimeOut = TimeSpan.FromMilliseconds(50) });
+        Thread.Sleep(150);
+        test.Tick(1, 0);
+        Serve(null, Reply("200 OK", "{}"));
+        for (var i = 0; i < 1000 && !call.Done; i++)
+        {
+            Thread.Sleep(10);
+            test.Tick(1, 0);
+        }
+        Assert.Equal(200, call.Status);
+    }
+
     [Fact]
     public void CertificatesCanBePinned()
     {

@@ -81,18 +81,19 @@ sealed class Station : IDisposable
         return client;
     }
 
+    /// The web answers in real time, however busy this machine is: the moved clock waits for it.
     public void Tick(int frames = 1, double delta = 1.0 / 60)
     {
         for (var i = 0; i < frames; i++)
         {
             Time.Move(delta);
             foreach (var side in sides) if (!side.App.Quitting && !side.Killed) side.App.Tick();
+            for (var patience = 20_000; patience > 0 && sides.Exists(static side => side.App.Http.Open > 0); patience--) Thread.Sleep(1);
         }
     }
 
     public void Seconds(double seconds) => Tick((int)Math.Round(seconds * 60));
 
-    /// The web answers in real time, however busy this machine is: the moved clock waits for it.
     public void Until(Func<bool> test, double seconds = 100, double delta = 1.0 / 60)
     {
         for (var left = seconds; left > 0; left -= delta)
@@ -100,7 +101,6 @@ sealed class Station : IDisposable
             if (test()) return;
             Tick(1, delta);
             Thread.Sleep(1);
-            for (var patience = 2000; patience > 0 && sides.Sum(side => side.App.Http.Open) > Web.Ignored; patience--) Thread.Sleep(1);
         }
         throw new TimeoutException("It did not happen. " + string.Concat(sides.Select(side => side.Log)));
     }

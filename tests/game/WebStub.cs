@@ -21,11 +21,8 @@ sealed class WebStub : IDisposable
     public string Url { get; private set; } = "";
     public ConcurrentQueue<Request> Requests { get; } = [];
 
-    /// Status and body for each request; none leaves it without an answer.
-    public Func<Request, (int Status, string Body)?> Answer { get; set; } = _ => (200, "");
-
-    /// How many were left without an answer.
-    public int Ignored { get; private set; }
+    /// Status and body for each request.
+    public Func<Request, (int Status, string Body)> Answer { get; set; } = _ => (200, "");
 
     public IEnumerable<Request> To(string ending) => Requests.Where(request => request.Path.EndsWith(ending, StringComparison.Ordinal));
 
@@ -63,16 +60,12 @@ sealed class WebStub : IDisposable
             var request = new Request(call.Request.HttpMethod, call.Request.RawUrl!, await reader.ReadToEndAsync(),
                 call.Request.Headers["X-Hobrin-Match-Secret"], call.Request.ContentType, call.Request.Headers["Authorization"]);
             Requests.Enqueue(request);
-            if (Answer(request) is not { } answer)
-            {
-                Ignored++;
-                continue;
-            }
+            var (status, body) = Answer(request);
             try
             {
-                call.Response.StatusCode = answer.Status;
-                if (answer.Status is >= 300 and < 400) call.Response.RedirectLocation = Url + "/elsewhere";
-                call.Response.Close(Encoding.UTF8.GetBytes(answer.Body), willBlock: false);
+                call.Response.StatusCode = status;
+                if (status is >= 300 and < 400) call.Response.RedirectLocation = Url + "/elsewhere";
+                call.Response.Close(Encoding.UTF8.GetBytes(body), willBlock: false);
             }
             catch (Exception gone) when (gone is HttpListenerException or ObjectDisposedException) { }
         }

@@ -15,7 +15,7 @@ public class LobbyTests
 
     static string Room(string status, string code = "K7Q2MD") => Json.Write(new LobbyInfo { roomCode = code, status = status, displayName = "Expedition" });
 
-    static Station Serving(Func<Station, WebStub.Request, (int, string)?> answer)
+    static Station Serving(Func<Station, WebStub.Request, (int, string)> answer)
     {
         var station = new Station();
         station.Web.Answer = request => request.Path.StartsWith("/internal") ? (200, "")
@@ -106,7 +106,7 @@ public class LobbyTests
     [InlineData("Ada", " K7Q2MD ", "Connecting to  K7Q2MD …")]
     public void LooksAtNameAndCodeFirst(string name, string code, string status)
     {
-        using var station = Serving((_, _) => null);
+        using var station = Serving((_, _) => (200, "{}"));
         var (client, view, menu) = Lobby(station);
         view.PlayerName = name;
         client.App.Do(() => menu.JoinRoom(code));

@@ -143,9 +143,7 @@ public class MatchServerTests
             station.Until(() => station.Server.Log.Contains("HOBRIN_PLAYER_DISCONNECTED client=1 players=0"));
         }
         var began = station.Time.UtcMs;
-        station.Until(() => station.Time.UtcMs - began > (least - 5) * 1000, most, 0.5);
-        // Its farewell to the platform takes real time, which a busy machine has less of.
-        station.Until(() => station.Server.App.Quitting, most - least + 5, 0.01);
+        station.Until(() => station.Server.App.Quitting, most, 0.5);
         Assert.InRange((station.Time.UtcMs - began) / 1000.0, least, most);
         Assert.Equal(0, station.Server.App.ExitCode);
         Assert.EndsWith("/finished", station.Web.Requests.Last(request => request.Path.StartsWith("/internal")).Path);
