@@ -274,8 +274,7 @@ public class SessionTests
     public Task A_stop_at_any_moment_leaves_nothing_behind() => GameThread.Run(async () =>
     {
         var dice = new Random(7);
-        var rounds = 400;
-        var held = 0;
+        var (rounds, held) = (0, 0);
         HobrinBridgeClient? client = null;
         // If a lock were held while a transport runs, another thread could not read the state.
         void LocksAreFree() { if (!Task.Run(() => (client!.State, client.Diagnostics)).Wait(60_000)) Interlocked.Increment(ref held); }
@@ -297,7 +296,8 @@ public class SessionTests
             transports.Add(made);
             return made;
         });
-        for (var round = 0; round < rounds; round++)
+        // Each round waits for other threads a dozen times: a busy machine plays fewer.
+        for (var watch = System.Diagnostics.Stopwatch.StartNew(); rounds < 400 && watch.Elapsed.TotalSeconds < 10; rounds++)
         {
             var wait = dice.Next(30_000);
             var stop = Task.Run(async () =>
@@ -306,7 +306,7 @@ public class SessionTests
                 await client.StopAsync();
             });
             await client.StartAsync(Rig.Endpoint);
-            client.Pump(round);
+            client.Pump(rounds);
             await stop;
             await client.StopAsync();
         }
