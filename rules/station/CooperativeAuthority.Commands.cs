@@ -31,7 +31,7 @@ public sealed partial class CooperativeAuthority
             else if (stored.Reply is DiagnosticResultEvent && !Active) Reject("task_not_active");
             else deliveries.Add(new(participantId, Limits.Copy(stored.Reply)));
         }
-        else if (!Limits.HasRoom(replays, participantId, static each => each.Expires)) Reject("request_capacity");
+        else if (!Limits.MakeRoom(replays, participantId, static each => each.Expires)) Reject("request_capacity");
         else if (!rate.Take(participantId, now)) Reject("rate_limited");
         else
         {

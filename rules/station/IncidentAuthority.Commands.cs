@@ -39,7 +39,7 @@ public sealed partial class IncidentAuthority
         if (fault.Length > 0) deliveries.Add(new(participantId, Rejection(participantId, command, fault)));
         else if (CommandHash.Of(command) is var hash && replays.TryGetValue(key, out var stored))
             deliveries.Add(new(participantId, Repeat(participantId, command, hash, stored)));
-        else if (!Limits.HasRoom(replays, participantId, static each => each.Expires))
+        else if (!Limits.MakeRoom(replays, participantId, static each => each.Expires))
             deliveries.Add(new(participantId, Rejection(participantId, command, "request_capacity")));
         else if (!rate.Take(participantId, lastNow)) deliveries.Add(new(participantId, Rejection(participantId, command, "rate_limited")));
         else

@@ -13,9 +13,9 @@ static class Limits
 
     public static string Bound(string? text) => text is null ? "" : text.Length <= Identifier ? text : text[..Identifier];
 
-    /// Whether a new command's reply can be stored. When all places are taken, the loudest gives up his oldest one to whoever
+    /// Room for the reply to a new command, if there can be any. When all places are taken, the loudest gives up his oldest one to whoever
     /// holds less than half as many: nobody can silence the others by talking all the time.
-    public static bool HasRoom<T>(Dictionary<(string Hobrin, string Correlation), T> replies, string hobrin, Func<T, long> expires)
+    public static bool MakeRoom<T>(Dictionary<(string Hobrin, string Correlation), T> replies, string hobrin, Func<T, long> expires)
     {
         if (replies.Count < MaxReplays) return true;
         var loudest = replies.GroupBy(each => each.Key.Hobrin).MaxBy(each => each.Count())!;
