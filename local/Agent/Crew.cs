@@ -42,14 +42,20 @@ static class Crew
         {
             boarded = true;
             leave.CancelAfter(Timeout.Infinite);
-            // Its game may lose the line while it speaks. It comes again then, but its place in the match is gone.
+            // Whoever plays for the first time still has to find the rooms.
+            var player = new SocialPlayer(session) { Leisure = 6 };
             try
             {
-                // Whoever plays for the first time still has to find the rooms.
-                var toTheEnd = await new SocialPlayer(session) { Leisure = 6 }.Play();
-                played ??= toTheEnd;
+                var toTheEnd = await player.Play();
+                if (player.Now > 0) played ??= toTheEnd;
             }
-            finally { leave.Cancel(); }
+            finally
+            {
+                // A game that loses the line comes again, but its place in the match is gone. Only on a busy machine it may have given up before they met.
+                boarded = player.Now > 0;
+                if (boarded) leave.Cancel();
+                else leave.CancelAfter(Boarding);
+            }
         }));
         await using var runtime = host;
         using var ending = host.Lifetime.ApplicationStopping.Register(leave.Cancel);
