@@ -8,6 +8,7 @@ namespace Pelmora.Game;
 sealed class Tap(ITransport real) : ITransport, ITransportEvents
 {
     ITransportEvents? listener;
+    int line;
 
     public Action<Channel, ReadOnlySpan<byte>> In { get; set; } = static (_, _) => { };
     public Action<Channel, ReadOnlySpan<byte>> Out { get; set; } = static (_, _) => { };
@@ -26,8 +27,12 @@ sealed class Tap(ITransport real) : ITransport, ITransportEvents
     public int WaitingBytes(int link) => real.WaitingBytes(link);
     public void Dispose() => real.Dispose();
 
+    /// A message that the client's own program would never write.
+    public void Forge(ReadOnlySpan<byte> message) => real.Send(line, Channel.Bulk, message);
+
     public void Send(int link, Channel channel, ReadOnlySpan<byte> data)
     {
+        line = link;
         Out(channel, data);
         real.Send(link, channel, data);
     }

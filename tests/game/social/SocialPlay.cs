@@ -13,9 +13,9 @@ sealed class SocialPlay : IDisposable
     /// As short as matches without a seed may be.
     public const string Short = """{"DiscussionDurationMs":10000,"VotingDurationMs":10000,"KillCooldownMs":5000,"WorkDurationMs":1000,"CalibrationStepMs":500,"SensorSampleDelayMs":1000}""";
 
-    public SocialPlay(int players = 4, string configuration = Short, Dictionary<string, string?>? instead = null)
+    public SocialPlay(int players = 4, string configuration = Short, Dictionary<string, string?>? instead = null, string mode = MatchSession.Social)
     {
-        Station = new(MatchSession.Social, Rules.GameMode.Social.MostPlayers, new(instead ?? []) { ["HOBRIN_SOCIAL_CONFIG"] = configuration });
+        Station = new(mode, Rules.GameMode.Social.MostPlayers, new(instead ?? []) { ["HOBRIN_SOCIAL_CONFIG"] = configuration });
         Station.Web.Answer = request => request.Path.EndsWith("/resume") ? (200, Json.Write(Exchange(request.Body))) : (200, "");
         for (var i = 0; i < players; i++) Players.Add(Station.Joined("Player " + (char)('A' + i)));
     }
