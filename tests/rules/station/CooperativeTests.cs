@@ -217,6 +217,19 @@ public class CooperativeTests
         Assert.Equal("request_capacity", play.Do<MessageDeliveryResultEvent>(Ana, play.Say("station", "d")).ReasonCode);
     }
 
+    /// Two who know each other can't do it together either, in a quarter of an hour.
+    [Fact]
+    public void TwoWhoTalkAllTheTimeSilenceNobodyElse()
+    {
+        var play = new Play();
+        for (var turn = 0; turn < 1800; turn++)
+        {
+            play.Do<MessageDeliveryResultEvent>(Ana, play.Say("nowhere", "a"), 500);
+            play.Do<MessageDeliveryResultEvent>(Ben, play.Say("nowhere", "b"), 0);
+            if (turn % 10 == 0) Assert.Equal("channel_unavailable", play.Do<MessageDeliveryResultEvent>(Cleo, play.Say("nowhere", "c"), 0).ReasonCode);
+        }
+    }
+
     [Fact]
     public void SixteenCommandsAtOnceAreTheMost()
     {
