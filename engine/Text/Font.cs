@@ -5,15 +5,16 @@ namespace Pelmora.Engine.Text;
 /// A family of letters in two weights.
 public sealed class Font
 {
-    internal Font(Face regular, Face bold) => (Regular, Bold) = (regular, bold);
+    readonly Lazy<Face> bold;
+
+    internal Font(Face regular, Func<Face> openBold) => (Regular, bold) = (regular, new(openBold));
 
     public string Name => Regular.Typeface.FamilyName;
     internal Face Regular { get; }
-    internal Face Bold { get; }
 
     /// From the top of the highest letters to the bottom of the deepest, for a size of 1.
     public float LineHeight => Regular.Ascent + Regular.Descent;
 
-    internal Face Weight(bool bold) => bold ? Bold : Regular;
+    internal Face Weight(bool heavy) => heavy ? bold.Value : Regular;
     public override string ToString() => Name;
 }

@@ -3,8 +3,8 @@ using SkiaSharp;
 
 namespace Pelmora.Engine.Text;
 
-/// The system's letters and the texts shaped with them, one of a kind in each App. A family that is missing is answered
-/// by the default one, a sign that is missing in a family by any other that has it, in the end by a box.
+/// The letters that come with the game, then the system's, and the texts shaped with them; one of a kind in each App.
+/// A family that is missing is answered by the default one, a sign that is missing in a family by any other that has it, in the end by a box.
 public sealed class Fonts
 {
     const int Kept = 512;
@@ -12,18 +12,15 @@ public sealed class Fonts
     /// The second has the arrows, circles and check marks that the first lacks. Windows and macOS come with the others.
     static readonly string[] Usual = ["Noto Sans", "DejaVu Sans", "Segoe UI", "Segoe UI Symbol", "Helvetica Neue"];
 
-    readonly Dictionary<string, Font> families = new(StringComparer.OrdinalIgnoreCase);
+    readonly Resources assets = new(Resources.AssetFolders());
+    readonly Dictionary<string, Font?> families = new(StringComparer.OrdinalIgnoreCase);
     readonly Recent<(string, Font, float, bool), TextLine> lines = new(Kept);
     readonly Dictionary<nint, Face> faces = [];
     Font? usual;
 
     public Font Default => usual ??= Usual.Select(Find).FirstOrDefault(font => font is not null) ?? Any();
 
-    public Font Family(string name)
-    {
-        if (!families.TryGetValue(name, out var font)) families[name] = font = Find(name) ?? Default;
-        return font;
-    }
+    public Font Family(string name) => Find(name) ?? Default;
 
     /// The family that a resource path such as "UI/Fonts/NotoSans-Regular" names.
     public Font ByPath(string path)
@@ -87,7 +84,7 @@ public sealed class Fonts
     Face? Stranger(int sign, bool bold)
     {
         foreach (var name in Usual)
-            if (Family(name).Weight(bold) is var face && face.Has(sign)) return face;
+            if (Find(name)?.Weight(bold) is { } face && face.Has(sign)) return face;
         var typeface = SKFontManager.Default.MatchCharacter(null, bold ? SKFontStyle.Bold : SKFontStyle.Normal, null, sign);
         return typeface is null ? null : Open(typeface);
     }
@@ -97,17 +94,37 @@ public sealed class Fonts
     {
         var names = SKFontManager.Default.FontFamilies;
         if (SKFontManager.Default.MatchCharacter('a') is { } best) names = names.Prepend(best.FamilyName);
-        return names.Select(Find).FirstOrDefault(font => font is not null && font.Regular.Has('a')) ?? Open(SKTypeface.Default, SKTypeface.Default);
+        return names.Select(Find).FirstOrDefault(font => font is not null && font.Regular.Has('a')) ?? Make(SKTypeface.Default, static () => null);
     }
 
     Font? Find(string name)
     {
-        var regular = SKFontManager.Default.MatchFamily(name, SKFontStyle.Normal);
-        if (regular is null || !regular.FamilyName.Equals(name, StringComparison.OrdinalIgnoreCase)) return null;
-        return Open(regular, SKFontManager.Default.MatchFamily(name, SKFontStyle.Bold) ?? regular);
+        if (!families.TryGetValue(name, out var font)) families[name] = font = Packed(name) ?? Installed(name);
+        return font;
     }
 
-    Font Open(SKTypeface regular, SKTypeface bold) => new(Open(regular), Open(bold));
+    Font? Packed(string name)
+    {
+        var path = "UI/Fonts/" + name.Replace(" ", "");
+        return Read(path, "-Regular.ttf", ".ttf") is { } regular ? Make(regular, () => Read(path, "-Bold.ttf")) : null;
+    }
+
+    Font? Installed(string name)
+    {
+        var regular = SKFontManager.Default.MatchFamily(name, SKFontStyle.Normal);
+        if (regular is null || !regular.FamilyName.Equals(name, StringComparison.OrdinalIgnoreCase)) return null;
+        return Make(regular, () => SKFontManager.Default.MatchFamily(name, SKFontStyle.Bold));
+    }
+
+    Font Make(SKTypeface regular, Func<SKTypeface?> bold) => new(Open(regular), () => Open(bold() ?? regular));
+
+    SKTypeface? Read(string path, params ReadOnlySpan<string> endings)
+    {
+        if (assets.Find(path, endings) is not { } file) return null;
+        using var stream = File.OpenRead(file);
+        using var data = SKData.Create(stream);
+        return SKTypeface.FromData(data);
+    }
 
     Face Open(SKTypeface typeface)
     {

@@ -56,6 +56,7 @@ public sealed class TextTests
     public void AFamilyThatIsMissingIsAnsweredByTheDefault()
     {
         Assert.Same(fonts.Default, fonts.Family("No Such Letters"));
+        Assert.Same(fonts.Default, fonts.Family(fonts.Default.Name));
         Assert.Same(fonts.Family("Noto Sans"), fonts.ByPath("UI/Fonts/NotoSans-Regular"));
     }
 
