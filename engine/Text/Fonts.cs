@@ -83,7 +83,7 @@ public sealed class Fonts
 
     Face? Stranger(int sign, bool bold)
     {
-        foreach (var name in Usual)
+        foreach (var name in Usual.Prepend(Writing.Family(sign)))
             if (Find(name)?.Weight(bold) is { } face && face.Has(sign)) return face;
         var typeface = SKFontManager.Default.MatchCharacter(null, bold ? SKFontStyle.Bold : SKFontStyle.Normal, null, sign);
         return typeface is null ? null : Open(typeface);

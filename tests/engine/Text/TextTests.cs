@@ -48,6 +48,23 @@ public sealed class TextTests
             Assert.NotEqual(box, Picture(fonts.Line(sign.ToString(), 16), 1).Bytes);
     }
 
+    /// The build packs a family for each of these, so that everybody sees a name in the same letters.
+    [Theory]
+    [InlineData("Arabic", "محمد"), InlineData("Armenian", "Արմեն"), InlineData("Bengali", "অনিকেত"), InlineData("Devanagari", "आदित्य"), InlineData("Ethiopic", "አበበ")]
+    [InlineData("Georgian", "გიორგი"), InlineData("Gujarati", "અમિત"), InlineData("Gurmukhi", "ਗੁਰਪ੍ਰੀਤ"), InlineData("Hebrew", "יעל"), InlineData("Kannada", "ಕಾವ್ಯ")]
+    [InlineData("Khmer", "សុខ"), InlineData("Lao", "ສົມ"), InlineData("Malayalam", "അനിൽ"), InlineData("Myanmar", "မောင်"), InlineData("Oriya", "ଅମିତ")]
+    [InlineData("Sinhala", "නිමල්"), InlineData("Tamil", "முருகன்"), InlineData("Telugu", "రవి"), InlineData("Thai", "สมชาย")]
+    public void NamesInOtherScriptsHaveLettersOfTheirOwn(string script, string name)
+    {
+        var (usual, own) = (fonts.Line(name, 16), fonts.Line(name, 16, font: fonts.Family($"Noto Sans {script}")));
+        Assert.Equal(Picture(own, 1).Bytes, Picture(usual, 1).Bytes);
+
+        using var test = new TestApp();
+        Assert.Equal(Packed("NotoSans"), Packed($"NotoSans{script}"));
+
+        bool Packed(string family) => test.App.Resources.Find($"UI/Fonts/{family}", "-Regular.ttf") is not null && test.App.Resources.Find($"UI/Fonts/{family}", "-Bold.ttf") is not null;
+    }
+
     [Fact]
     public void TheSameQuestionGivesTheSameLine() =>
         Assert.Same(fonts.Line("Tasks 3/8", 13, true), fonts.Line("Tasks 3/8", 13, true));
