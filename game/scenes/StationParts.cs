@@ -26,7 +26,8 @@ static class StationParts
         eye.Add<Camera>(camera =>
         {
             (camera.IsMain, camera.Orthographic, camera.Size, camera.LowerInFront) = (true, true, 3.4f, true);
-            camera.Background = SocialFogRenderer.Night;
+            // The lobby's `--backdrop`, as in Art/Night.
+            camera.Background = new Color32(4, 27, 24);
         });
         eye.Add<Listener>();
         eye.Add<CameraFollow2D>().SetWorldBounds(min, max);

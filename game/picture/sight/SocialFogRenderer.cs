@@ -11,9 +11,6 @@ public sealed class SocialFogRenderer : Component
     const int Rays = 192, Order = 2000, First = -400;
     const float Depth = -1, Beyond = 64;
 
-    /// The lobby's `--backdrop`, so that one goes from there into the dark of the same sky.
-    public static readonly Color Night = new Color32(4, 27, 24);
-
     readonly Vector2[] directions = new Vector2[Rays + 1];
     readonly float[] displayedDistances = new float[Rays + 1];
     readonly Mesh mesh = new() { Name = "Social Visibility Fog" }, frame = new() { Name = "Around all that is seen" };
@@ -64,9 +61,9 @@ public sealed class SocialFogRenderer : Component
         Upload();
         var material = App.Resources.Load<Material>("Art/StationFog");
         view = SceneObject.Add<MeshRenderer>(drawn => (drawn.Mesh, drawn.Material, drawn.Order) = (mesh, material is { Supported: true } ? material.Copy() : null, Order));
-        var black = App.Resources.Load<Material>("Art/StationDark");
-        below = SceneObject.Add<MeshRenderer>(drawn => (drawn.Mesh, drawn.Material, drawn.Order) = (frame, black, First));
-        above = SceneObject.Add<MeshRenderer>(drawn => (drawn.Mesh, drawn.Material, drawn.Order) = (frame, black, Order));
+        var dark = App.Resources.Load<Material>("Art/StationDark");
+        below = SceneObject.Add<MeshRenderer>(drawn => (drawn.Mesh, drawn.Material, drawn.Order) = (frame, dark, First));
+        above = SceneObject.Add<MeshRenderer>(drawn => (drawn.Mesh, drawn.Material, drawn.Order) = (frame, dark, Order));
     }
 
     protected override void OnLateUpdate()
@@ -85,8 +82,7 @@ public sealed class SocialFogRenderer : Component
             initialized = false;
             return;
         }
-        // Beside a spectator's picture the screen is black.
-        App.Graphics.Globals.Set("_HobrinStationNight", observer ? default : Night);
+        App.Graphics.SetKeyword("STATION_WATCHED", observer);
         if (initialized && (!sees || epoch != previousEpoch)) Collapse(eye);
 
         var now = App.Clock.RealTime;

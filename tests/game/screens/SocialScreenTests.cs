@@ -417,6 +417,20 @@ public sealed class SocialScreenTests : IDisposable
         }
     }
 
+    [Fact]
+    public void TheDarkIsTheLobbysNightWithTheLinesOfAnEyepiece()
+    {
+        using var window = new SocialStage(new(Drawn: true), guests: 0, SocialPhase.Exploration);
+        window.Player.App.Graphics.Paused = false;
+        window.Place(0, 0, -1.5f);
+        window.Tell();
+        window.Wait(1);
+        var picture = window.Picture();
+        Assert.Equal(new Color32(4, 27, 24), picture.At(60, 320));
+        // A planet on one of its circles.
+        Assert.InRange(picture.At(218, 85).Red, 30, 80);
+    }
+
     void Begin(SocialPhase phase)
     {
         stage.State = new() { MatchId = Station.MatchId, Phase = phase, PhaseEndsAtUnixMs = stage.Now + 60_000, TaskThreshold = 8, BodyReportDistance = 2, KillDistance = 1, VisibilityRadius = 3.5f };
