@@ -22,7 +22,7 @@ static class SocialFrame
         stage.Own.Assigned = true;
         stage.Own.Alignment = SocialAlignment.Crew;
         stage.Tell();
-        stage.Wait(1);
+        stage.Wait(9);
         var app = stage.Player.App;
         app.Frame.VerticalSync = false;
 
