@@ -118,13 +118,7 @@ public sealed class Fonts
 
     Font Make(SKTypeface regular, Func<SKTypeface?> bold) => new(Open(regular), () => Open(bold() ?? regular));
 
-    SKTypeface? Read(string path, params ReadOnlySpan<string> endings)
-    {
-        if (assets.Find(path, endings) is not { } file) return null;
-        using var stream = File.OpenRead(file);
-        using var data = SKData.Create(stream);
-        return SKTypeface.FromData(data);
-    }
+    SKTypeface? Read(string path, params ReadOnlySpan<string> endings) => assets.Find(path, endings) is { } file ? SKTypeface.FromFile(file) : null;
 
     Face Open(SKTypeface typeface)
     {
