@@ -54,7 +54,7 @@ public sealed class LocalService : IAsyncDisposable
 
     public string Address => web.Urls.First();
 
-    /// Serves until nobody has asked for a while. Where another copy serves already, this one is not needed.
+    /// Serves until nobody needs it. Where another copy serves already, this one is not needed.
     public static async Task<int> Run(Settings settings)
     {
         try

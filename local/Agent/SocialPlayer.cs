@@ -32,7 +32,7 @@ public sealed partial class SocialPlayer(AgentSession session)
     SocialVisibleBody? lying;
     long begins, leaves, ready, strikes, givesUp;
 
-    /// The match's time, as the newest observation has it.
+    /// The match's time, as the newest observation has it; 0 before the first one.
     public long Now { get; private set; }
 
     /// Until the match is over and everybody has read how it ended, or the game has gone: then it says no.
