@@ -110,8 +110,8 @@ public class ServerTests
         time.Move(50);
         await platform.Get("/api/v1/lobbies");
         time.Move(50);
-        // Its first minute is over, and it has looked.
-        await Task.Delay(2500);
+        // Its first minute is over, and it looks thirty times a second.
+        await Task.Delay(500);
         Assert.False(quiet.IsCompleted);
         time.Move(10);
         await quiet.WaitAsync(TimeSpan.FromSeconds(20));
