@@ -17,6 +17,7 @@ sealed class DtlsServerLayer : DtlsLayer
 
     /// Who plays is heard all the time. After so many ms his address may belong to a program that was started anew.
     const long Silent = 2000;
+    const int SilentLooks = 10;
 
     /// A client hello in one datagram: record and message header, version, then 32 random bytes.
     const int RandomAt = 27;
@@ -147,9 +148,11 @@ sealed class DtlsServerLayer : DtlsLayer
     /// a moment. What is left of his former link ends, or the new one would speak for it. Says whether the address is free.
     bool Vacate((IPAddress, int) address, DtlsLink newcomer)
     {
-        for (var patience = Environment.TickCount64 + Handshake.LimitMs; links.TryGetValue(address, out var former); Thread.Sleep(20))
+        for (var (patience, looks) = (Environment.TickCount64 + Handshake.LimitMs, 0); links.TryGetValue(address, out var former); Thread.Sleep(20))
         {
-            if (Environment.TickCount64 - former.LastHeard > Silent) break;
+            // More than one look: when this machine has stood still, what he said meanwhile is only just being read.
+            looks = Environment.TickCount64 - former.LastHeard > Silent ? looks + 1 : 0;
+            if (looks > SilentLooks) break;
             if (newcomer.IsGivenUp || Environment.TickCount64 > patience) return false;
         }
         var peers = new List<NetPeer>();
