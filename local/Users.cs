@@ -14,7 +14,8 @@ sealed class Users
 
     public void Add(int id)
     {
-        if (programs.ContainsKey(id)) return;
+        // Linux may have given the number of an ended one to another.
+        if (programs.TryGetValue(id, out var known) && !known.HasExited) return;
         try
         {
             var program = Process.GetProcessById(id);
