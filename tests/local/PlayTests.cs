@@ -15,7 +15,8 @@ public class PlayTests
         var platform = Platform.With(async (options, variables, said, kill) =>
         {
             var code = await GameProgram.At(Game)(options, variables, said, kill);
-            ended.SetResult(code);
+            // With 3 somebody else was quicker at its port, and it is started again at another one.
+            if (code != 3) ended.SetResult(code);
             return code;
         });
         var folder = Directory.CreateTempSubdirectory("pelmora-local-");
