@@ -46,7 +46,7 @@ sealed class CommunicationPanel : IDisposable
     /// Whom the writer chose for what he writes privately; empty as long as he did not. Who is out of reach stays chosen and gets nothing.
     string chosen = "";
     CommunicationPeersObservation? peersSeen;
-    bool visible, human, stale = true;
+    bool visible, human, writes, stale = true;
     long receivedSeen, nextEnd, earlier;
     int bytesShown = -1;
 
@@ -100,10 +100,11 @@ sealed class CommunicationPanel : IDisposable
         (signature, stale) = ("", true);
     }
 
-    public void Tick(bool isVisible, bool isHuman)
+    /// Whoever is out of play reads his own words still, but writes no more.
+    public void Tick(bool isVisible, bool isHuman, bool plays)
     {
-        stale |= isHuman != human || owner.MessageCount != receivedSeen;
-        (visible, human) = (isVisible, isHuman);
+        stale |= (isHuman, plays) != (human, writes) || owner.MessageCount != receivedSeen;
+        (visible, human, writes) = (isVisible, isHuman, plays);
         RefreshPeers();
         Unread = visible ? 0 : Unread + (int)Math.Max(0, owner.MessageCount - receivedSeen);
         receivedSeen = owner.MessageCount;
@@ -111,7 +112,7 @@ sealed class CommunicationPanel : IDisposable
 
         var now = App.Current.MatchTime;
         if (stale || now >= nextEnd) ShowMessages(now);
-        composer.Enabled = channel.Enabled = recipient.Enabled = sensitive.Enabled = human && channel.Choices.Count > 0;
+        composer.Enabled = channel.Enabled = recipient.Enabled = sensitive.Enabled = writes && channel.Choices.Count > 0;
         PelmoraUI.Show(area, composer.Enabled);
         PelmoraUI.Show(recipient, channel.Value == "direct");
         UpdateSend();
@@ -123,7 +124,7 @@ sealed class CommunicationPanel : IDisposable
         sent.RemoveAll(each => each.ExpiresAt <= now);
         nextEnd = sent.Select(each => each.ExpiresAt).Concat(owner.Inbox.Select(each => each.ExpiresAtUnixMs)).Where(end => end > now).DefaultIfEmpty(long.MaxValue).Min();
         var rows = Rows(now);
-        var text = new StringBuilder().Append(human);
+        var text = new StringBuilder().Append(human).Append(writes);
         foreach (var row in rows) text.Append('|').Append(row.Key).Append(':').Append(row.SentAtUnixMs).Append(':').Append(row.Sequence).Append(':').Append(row.Own?.Status);
         if (text.ToString() is var seen && seen == signature) return;
         signature = seen;
@@ -205,7 +206,7 @@ sealed class CommunicationPanel : IDisposable
             message.Add(words);
             PelmoraUI.Text(text, "message-content", words);
         }
-        if (rows.Count == 0) PelmoraUI.Text(human ? "No messages yet. Share what you observed; distinguish evidence from suspicion." : "No messages yet.", "muted", log);
+        if (rows.Count == 0) PelmoraUI.Text(writes ? "No messages yet. Share what you observed; distinguish evidence from suspicion." : "No messages yet.", "muted", log);
     }
 
     /// An agent also speaks in the name of its player.
@@ -259,7 +260,7 @@ sealed class CommunicationPanel : IDisposable
         var bytes = Encoding.UTF8.GetByteCount(composer.Value);
         var says = bytes is > 0 and <= MostBytes && !string.IsNullOrWhiteSpace(composer.Value);
         var reaches = channel.Index >= 0 && (channel.Value != "direct" || recipients.Contains(chosen));
-        send.Enabled = human && says && reaches;
+        send.Enabled = writes && says && reaches;
         if (bytes == bytesShown) return;
         bytesShown = bytes;
         receipt.Text = $"{bytes}/{MostBytes} bytes · ⌘/Ctrl+Enter";

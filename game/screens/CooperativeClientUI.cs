@@ -73,7 +73,7 @@ public sealed partial class CooperativeClientUI : Component
         PelmoraUI.Show(chatSheet, chatOpen);
         ShowStatus();
         left.Show(owner.TaskActive ? owner.TaskState.ExpiresAtUnixMs : 0);
-        chat.Tick(chatOpen, owner.Human);
+        chat.Tick(chatOpen, owner.Human, owner.Human);
         if (choosing) ShowChooser();
         else if (opened is not null) ShowTerminal(opened);
         // Whoever opens a sheet by key goes on by key.

@@ -76,7 +76,7 @@ public sealed partial class SocialClientUI : Component
         FollowChanges();
         ShowFrame();
 
-        chat.Tick(vm.Meeting ? meetingChat : chatOpen, vm.Plays);
+        chat.Tick(vm.Meeting ? meetingChat : chatOpen, vm.Human, vm.Plays);
         if (vm.Meeting)
         {
             if (chat.Root.Parent != meetingMain) meetingMain.Add(chat.Root);

@@ -240,6 +240,19 @@ public sealed class SocialScreenTests : IDisposable
     }
 
     [Fact]
+    public void TheDeadReadWhatTheyHaveSaid()
+    {
+        Begin(SocialPhase.Exploration);
+        stage.Press(Key.T);
+        stage.Write("I am in storage.");
+        stage.Click("Send");
+        stage.Own.Life = SocialLife.Dead;
+        Begin(SocialPhase.Discussion);
+        Assert.True(stage.Shows("I am in storage."));
+        Assert.False(stage.Shows("Send"));
+    }
+
+    [Fact]
     public void WhatABallotBroughtIsReadAfterIt()
     {
         Begin(SocialPhase.VoteResolution);
