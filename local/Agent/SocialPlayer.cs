@@ -155,7 +155,7 @@ public sealed partial class SocialPlayer(AgentSession session)
             : $"I was in {See<RoomMembershipObservation>("pelmora.room-membership")?.RoomId.Replace("main-", "the ")} and saw nothing.";
         found = "";
         await session.Command("hobrin.standard.communication.send-message",
-            new SendMessageCommand { MatchId = match.MatchId, ChannelId = "discussion", Text = text, TtlMs = 60_000, CorrelationId = Guid.NewGuid().ToString("N") });
+            new SendMessageCommand { MatchId = match.MatchId, ChannelId = "discussion", Text = text, TtlMs = 300_000, CorrelationId = Guid.NewGuid().ToString("N") });
     }
 
     async Task Vote()
