@@ -130,7 +130,8 @@ public sealed partial class GameProof
         if (now >= nextWire) BroadcastGameStage(session);
         if (stage is ProofStage.Done or ProofStage.Failed)
         {
-            if (now - changed > 2) CompleteGameProof(stage == ProofStage.Done, error);
+            // Once both have gone, the service soon ends this program.
+            if (now - changed > 2 || session.Peers.Count == 0) CompleteGameProof(stage == ProofStage.Done, error);
             return;
         }
         var council = village.Council;
