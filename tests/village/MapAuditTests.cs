@@ -147,7 +147,7 @@ public sealed class MapAuditTests : IDisposable
     {
         foreach (var route in PatrolRoutes)
             foreach (var (from, to) in Legs(route))
-                Need(ground.CanStand(from) && ground.OpenSegment(from, to) && ground.OpenSegment(to, from), $"the patrol from {from} to {to} is blocked");
+                Need(Enumerable.Range(0, 401).All(step => ground.CanStand(Vector2.Lerp(from, to, step / 400f))), $"the patrol from {from} to {to} is blocked");
         for (var seats = 2; seats <= 12; seats++)
             for (var seat = 0; seat < seats; seat++)
             {
