@@ -59,7 +59,7 @@ partial class BroadcastPresentationRules
             if (shown.Count == MostHudFacts) break;
             if (shown.Exists(other => Topic(other) == Topic(fact))) continue;
             bytes += BytesOf(fact);
-            if (bytes > MostHudBytes) break;
+            if (shown.Count > 0 && bytes > MostHudBytes) break;
             shown.Add(fact);
         }
         return shown;

@@ -158,7 +158,7 @@ public sealed class BroadcastHud
     public static string FactText(BroadcastView frame, BroadcastEditorialFact fact) =>
         DateTimeOffset.FromUnixTimeMilliseconds(fact.ObservedAtUnixMs).ToString("HH:mm:ss", CultureInfo.InvariantCulture) + " UTC · " + fact.Predicate switch
         {
-            "discussion-claim" => $"{(fact.Label.Length > 0 ? fact.Label : "Player")} claims: {fact.Text}",
+            "discussion-claim" => $"{(fact.Label.Length > 0 ? fact.Label : "Player")} claims: {InOneLine(fact.Text)}",
             "attack-witnessed" => $"Visible attack · {Name(frame, fact.HobrinId)} → {Name(frame, fact.TargetHobrinId)}",
             "activity-seen" => $"{Name(frame, fact.HobrinId)} · console activity {fact.Label}",
             "hobrin-seen" => $"Observed · {fact.Label} · {fact.RoomId}",
@@ -166,6 +166,9 @@ public sealed class BroadcastHud
             "body-seen" => "Observed body · " + fact.Label,
             _ => $"Public state · {fact.Label} · tasks {fact.Value}",
         };
+
+    /// Nobody's line breaks push away what others say.
+    static string InOneLine(string text) => string.Join(' ', text.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries));
 
     static string MovementText(long value) => value switch
     {

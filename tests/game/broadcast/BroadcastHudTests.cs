@@ -27,7 +27,7 @@ public class BroadcastHudTests
             view.Meeting.Result.Add(new SocialVoteTally { CandidateHobrinId = Id(i), Votes = 1 });
             if (i < 5) view.Bodies.Add(new BroadcastBody { VictimDisplayName = Name(i) });
         }
-        BroadcastEditorialFact claim = new() { Predicate = "discussion-claim", Label = Name(0), Text = string.Concat(Enumerable.Repeat("Это был не я. ", 20)) };
+        BroadcastEditorialFact claim = new() { Predicate = "discussion-claim", Label = Name(0), Text = string.Concat(Enumerable.Repeat("Это был\n\nне я. ", 19)) };
 
         using var station = new Station(start: false);
         var app = station.Unseen("-screen-width", $"{width}", "-screen-height", $"{height}").App;

@@ -100,6 +100,8 @@ public class BroadcastRulesTests
         Assert.Equal([Id(12), Id(10)], Shown(Id(10), Id(11), Id(12)));
         view.Facts[0].Text = new('x', 513);
         Assert.Equal([Id(12)], Shown(Id(10), Id(11), Id(12)));
+        view.Facts[0].ObservedAtUnixMs = 103;      // the longest one stays, too, when it is the latest
+        Assert.Equal([Id(10)], Shown(Id(10), Id(11), Id(12)));
     }
 
     /// The camera goes to whoever speaks, and each time there is much to note of the room there.
