@@ -10,8 +10,8 @@ public sealed class Motion(string name, double length, double[] times, Sprite[] 
 
     public Sprite At(double time)
     {
-        if (length > 0) time = Math.Clamp(time - length * Math.Floor(time / length), 0, length);
-        else time = 0;
+        if (length <= 0) return frames[0];
+        time = Math.Clamp(time - length * Math.Floor(time / length), 0, length);
         for (var i = frames.Length - 1; i > 0; i--)
             if (time >= times[i]) return frames[i];
         return frames[0];
