@@ -59,7 +59,8 @@ partial class HobrinControlController
     {
         if (entry.Kind == LogKind.Message) return;
         var notes = entry.Kind == LogKind.Warning ? warnings : errors;
-        if (notes.Count < MostNotes) notes.Add(entry.Text);
+        // Where in the code it happened stands in the log only.
+        if (notes.Count < MostNotes) notes.Add(entry.Text.Split("\n   at ")[0].TrimEnd());
     }
 
     void NoteCounters(HobrinBridgeClient connected)
