@@ -47,7 +47,7 @@ public sealed class ItemUse(QuarnVillage village)
     {
         var conditions = village.Conditions;
         if (person is null || person == Who.localResident || Vector2.DistanceSquared(person.at, Who.feet) > radius * radius) return false;
-        if (conditions.ResidentFallen(person) || conditions.IsBatFlying(person)) return false;
+        if (conditions.ResidentFallen(person) || conditions.IsBatFlying(person) || !village.Online.InSight(person)) return false;
         return (kind != QuarnItem.Bandage || conditions.IsWoundedResident(person)) && village.Ground.OpenSegment(Who.feet, person.at);
     }
 

@@ -384,4 +384,31 @@ public class SharedVillageTests
         Assert.True(one.Village.Belfry.CraftBellSignal(out var point, out var label));
         Assert.Equal((new(760, 560), "Раненый"), (point, label));
     }
+
+    /// Nobody aims at where somebody was before he flew away, nor reads there which trade the vampire has.
+    [Fact]
+    public void WhoHasFlownOutOfSightIsNoTarget()
+    {
+        using var village = new SharedVillage(real: true);
+        var guests = new[] { village.Guest("Анна"), village.Guest() };
+        village.Server.App.Do(SharedVillage.Online(village.Server).NetStartWatch);
+        var server = village.Server.Village;
+        (server.Watch.vampireNight, server.Clock.timeOfDay, server.Patrols.patrolRolledDay) = (true, 0.85, 1);
+        var vampire = server.Cast.rivalTraveller!;
+        var peer = server.Online.NetPeerOf(vampire);
+        var (hero, guest) = (server.Online.ResidentOf(3 - peer)!, guests[2 - peer]);
+        var who = server.Cast.TravellerOf(vampire)!;
+        (who.wolfForm, who.morph, vampire.at) = (true, 1, RoostPositions[0]);
+        hero.at = vampire.at + new Vector2(40, 0);
+        var bag = server.Satchels.Owner(hero).bag;
+        bag.Add(QuarnItem.Crossbow, 1);
+        bag.Active = Array.IndexOf(bag.contents, QuarnItem.Crossbow);
+        village.Seconds(2);
+        var copy = guest.Village.Cast.residents[server.Cast.residents.IndexOf(vampire)];
+        Assert.Same(copy, guest.Village.Items.Owner.focus);
+        server.Online.WithNetPeer(peer, () => Assert.True(server.Bats.StartBatFlight(3)));
+        village.Seconds(4);
+        Assert.False(guest.Village.Online.InSight(copy));
+        Assert.NotSame(copy, guest.Village.Items.Owner.focus);
+    }
 }
