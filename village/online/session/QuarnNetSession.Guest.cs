@@ -153,10 +153,9 @@ public sealed partial class QuarnNetSession
     /// Only a room server on this machine may be talked to in the open.
     bool Secure(Admission grant)
     {
-        var official = RoomCall.IsProduction(BaseUrl);
         manager.Settings.Client = null;
-        if (!official && !grant.secure) return Uri.TryCreate(BaseUrl, UriKind.Absolute, out var address) && address.IsLoopback;
-        if (official) manager.Settings.Client = new() { ServerName = QuarnOperator.RoomServerName, CaPem = QuarnProductionCertificate.CaPem };
+        if (!grant.secure) return Uri.TryCreate(BaseUrl, UriKind.Absolute, out var address) && address.IsLoopback;
+        if (RoomCall.IsProduction(BaseUrl)) manager.Settings.Client = new() { ServerName = QuarnOperator.RoomServerName, CaPem = QuarnProductionCertificate.CaPem };
         return true;
     }
 
