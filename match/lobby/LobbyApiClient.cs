@@ -25,7 +25,7 @@ public sealed class LobbyApiClient(LobbyClientSettings settings)
             gameVersion = settings.gameVersion,
             protocolVersion = settings.protocolVersion,
             gameMode = gameMode,
-            maxPlayers = Rules.GameMode.Find(gameMode)?.Wanted ?? 0,
+            maxPlayers = (Rules.GameMode.Find(gameMode) ?? Rules.GameMode.Sandbox).Wanted,
         }), success, failure, failureCode);
 
     public IEnumerator<IWait> Join(string code, string name, Action<JoinInfo> success, Action<string> failure) =>
