@@ -106,6 +106,8 @@ sealed class CommunicationPanel : IDisposable
         stale |= (isHuman, plays) != (human, writes) || owner.MessageCount != receivedSeen;
         (visible, human, writes) = (isVisible, isHuman, plays);
         RefreshPeers();
+        // Whoever has wiped out what he had written begins anew.
+        if (Blank && channel.Index < 0 && channel.Choices.Count > 0) channel.SetSilently(channel.Choices[0]);
         Unread = visible ? 0 : Unread + (int)Math.Max(0, owner.MessageCount - receivedSeen);
         receivedSeen = owner.MessageCount;
         if (newer.Displayed && AtEnd) PelmoraUI.Show(newer, false);
@@ -218,6 +220,8 @@ sealed class CommunicationPanel : IDisposable
         PelmoraUI.Show(newer, false);
     }
 
+    bool Blank => composer.Value.Length == 0 && !composer.Composing;
+
     void RefreshPeers()
     {
         var peers = owner.Peers;
@@ -229,9 +233,8 @@ sealed class CommunicationPanel : IDisposable
 
         // What is being written goes to nobody whom the writer did not choose: only an empty page gets another address by itself,
         // and not under the hands of somebody who is about to write.
-        var empty = composer.Value.Length == 0 && !composer.Composing;
         channel.Choices = [.. peers.AllowedChannels];
-        if (channel.Index < 0) channel.SetSilently(empty ? channel.Choices.FirstOrDefault() ?? "" : "");
+        if (channel.Index < 0) channel.SetSilently("");
 
         recipients.Clear();
         var labels = new List<string>();
@@ -243,7 +246,7 @@ sealed class CommunicationPanel : IDisposable
             labels.Add(labels.Contains(label) ? $"{peer.DisplayName} · {peer.HobrinId}" : label);
         }
         recipient.Choices = labels;
-        var open = empty && (chosen.Length == 0 || !composer.HasFocus);
+        var open = Blank && (chosen.Length == 0 || !composer.HasFocus);
         Choose(open && !recipients.Contains(chosen) ? recipients.FirstOrDefault() ?? "" : chosen);
     }
 

@@ -65,6 +65,12 @@ public sealed class SocialScreenTests : IDisposable
         stage.Peers.AllowedChannels.Remove("direct");
         stage.Tell();
         Assert.Equal(("", false), (channel.Value, send.Enabled));
+
+        // Who wipes out what he had written for somebody else can speak there like everybody.
+        stage.Player.App.Do(() => stage.Find<TextField>("")!.Value = "");
+        stage.Wait(0.1);
+        stage.Write("It was him.");
+        Assert.True(send.Enabled);
     }
 
     DropDown Lists(string label) => stage.Player.App.Do(() => All(stage.Tree.Root).OfType<DropDown>().Single(list => ((Label)list.Children[0]).Text == label));
