@@ -23,7 +23,7 @@ public sealed partial class IncidentClientUI : Component
     Label state = null!, action = null!, hint = null!;
     TimeLeft left = null!;
     readonly List<(CrewRole Role, Button Button)> duties = [];
-    (OwnRoleObservation, DutyRosterObservation, CoolingStateObservation, bool, string Action, long Refusals, long) stateSeen;
+    (OwnRoleObservation, DutyRosterObservation, CoolingStateObservation, bool, string, long) stateSeen;
     IncidentStatus announced;
 
     /// The keyboard belongs to a field.
@@ -73,6 +73,7 @@ public sealed partial class IncidentClientUI : Component
     protected override void OnDisable()
     {
         if (hud is null) return;
+        owner.PermittedEvent -= Hear;
         hud.Remove();
         panel.Remove();
         hud = null;
@@ -93,6 +94,7 @@ public sealed partial class IncidentClientUI : Component
         panel = PelmoraUI.Panel("Investigation terminal", "action-sheet closes", screens);
         PelmoraUI.Button("Close terminal", CloseTerminal, "quiet", panel);
         panel.Add(content = new());
+        owner.PermittedEvent += Hear;
         (shown, stateSeen, announced) = (default, default, owner.Cooling.IncidentStatus);
     }
 
@@ -111,16 +113,24 @@ public sealed partial class IncidentClientUI : Component
             button.Classes.Set("selected", role == owner.Role.Role);
         }
         var cooling = owner.Cooling;
-        var now = (owner.Role, owner.Roster, cooling, owner.HasEvidence, owner.LastAction, owner.RejectedActionsCount, talk.MessageCount + talk.ClientReceivedCount);
+        var now = (owner.Role, owner.Roster, cooling, owner.HasEvidence, owner.LastAction, talk.MessageCount + talk.ClientReceivedCount);
         if (now == stateSeen) return;
-        var answered = (now.LastAction, now.RejectedActionsCount) != (stateSeen.Action, stateSeen.Refusals);
         stateSeen = now;
         state.Text = $"{owner.Role.Role} · {cooling.CoolingStatus} / {cooling.IncidentStatus}{(cooling.ReportValidated ? " · Report validated" : "")}";
         action.Text = owner.LastAction;
         hint.Text = NextStep();
-        if (answered && owner.Human && SandboxReasons.Feedback(owner.LastAction) is { Length: > 0 } words) PelmoraUI.Toast(words);
         if (cooling.IncidentStatus != announced) Announce(announced, cooling.IncidentStatus);
         announced = cooling.IncidentStatus;
+    }
+
+    /// Whoever pressed a button reads what came of it, unless the screen shows it by itself.
+    void Hear(IMessage message)
+    {
+        if (!owner.Human || message is IncidentStartedEvent or IncidentChangedEvent) return;
+        var words = message is IncidentActionResultEvent { Accepted: true, Action: IncidentAction.MaintenanceOverride }
+            ? "Circuit adjusted. The station has recorded it."
+            : SandboxReasons.Feedback(owner.LastAction);
+        if (words.Length > 0) PelmoraUI.Toast(words);
     }
 
     /// Nobody looks at a plate in the corner when the alarm goes, or when it is over.

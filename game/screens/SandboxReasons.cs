@@ -10,7 +10,6 @@ static class SandboxReasons
         "cooling_out_of_range" or "security_out_of_range" or "diagnostic_out_of_range" or "calibration_out_of_range" => "Move closer to the terminal.",
 
         "repair_interrupted" => "The repair stopped: you left the panel. Start it again.",
-        "accepted" => "Circuit adjusted. The station has recorded it.",
         "duty_roles_required" => "Circuits can be adjusted once there are an Engineer and a Sheriff.",
         "incident_conflict" => "Circuits can't be adjusted once the cooling has failed.",
         "maintenance_cycle_capacity" => "This circuit has been adjusted already.",

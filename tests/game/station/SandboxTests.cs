@@ -163,6 +163,31 @@ public class SandboxTests
         void Reads(Seat who, string sentence) => station.Until(() => who.Shows(sentence), 20);
     }
 
+    [Fact]
+    public void OnlyWhoAdjustsACircuitReadsThatItIsAdjusted()
+    {
+        const string answer = "Circuit adjusted. The station has recorded it.";
+        using var station = new Station();
+        var (ada, mori) = Seats(station);
+        Put(station, ada.Player, atCooling);
+        ada.Click("Engineer");
+        mori.Click("Sheriff");
+        station.Until(() => ada.Shows("All is quiet. When the cooling fails, you repair it in engineering, to the south."));
+        ada.Press(Key.E);
+        ada.Click("Cooling Control / Maintenance");
+        foreach (var circuit in (string[])["alpha", "beta"])
+        {
+            ada.Click("Adjust circuit " + circuit);
+            station.Until(() => ada.Shows(answer));
+            station.Until(() => !ada.Shows(answer));
+        }
+        station.Until(() => Duty(ada.Player).Cooling.CoolingStatus == CoolingStatus.Failure);
+        ada.Click("Cancel repair");
+        station.Seconds(1);
+        Assert.Equal("accepted", Duty(ada.Player).LastAction);
+        Assert.False(ada.Shows(answer));
+    }
+
     static (Seat Ada, Seat Mori) Seats(Station station)
     {
         var (ada, mori) = (new Seat(station, station.Join(station.Unseen(), "Ada")), new Seat(station, station.Join(station.Unseen(), "Mori")));
