@@ -150,18 +150,23 @@ public class DtlsTests
         Assert.Equal(["connected 1"], play.Server.Heard);
     }
 
-    /// Whoever sends that much is thrown out, but these were never the player's.
-    [Fact]
-    public void ForgedRecordsThrowNobodyOut()
+    /// Whoever sends that much is thrown out, but these were never the player's. Nor do many in one datagram hide what he says next.
+    [Theory, InlineData(1, 23, 40), InlineData(100, 22, 0)]
+    public void ForgedRecordsThrowNobodyOut(int together, byte kind, byte length)
     {
         using var play = new Play(Wire.Dtls);
         using var relay = new Relay(play.Port);
         var client = play.Client(relay.Port);
         play.Until(() => client.Own is not null);
-        byte[] forged = [23, 254, 253, 0, 1, 0, 0, 0, 1, 0, 0, 0, 40, .. new byte[40]];
+        byte[] record = [kind, 254, 253, 0, 1, 0, 0, 0, 1, 0, 0, 0, length, .. new byte[length]];
+        byte[] forged = [.. Enumerable.Repeat(record, together).SelectMany(static each => each)];
         for (var i = 0; i < 10_000; i++) relay.Forge(forged);
         client.Own!.Ask(5);
-        play.Until(() => play.Server.Numbers(1).Contains(5));
+        play.Until(() =>
+        {
+            relay.Forge(forged);
+            return play.Server.Numbers(1).Contains(5) || !client.Network.IsListening;
+        });
         Assert.Equal(["connected 1"], play.Server.Heard);
     }
 

@@ -11,6 +11,9 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(counters, Overhead)
     const int Header = 13;
     const int ApplicationData = 23;
 
+    /// New keys, the change to them, and the first word with them.
+    const int EndOfHandshake = 3;
+
     protected sealed override void TakeOut(IPEndPoint to, byte[] data, ref int offset, ref int length)
     {
         if (Find(to) is { IsOpen: true } link)
@@ -39,8 +42,18 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(counters, Overhead)
 
     protected static bool IsData(ReadOnlySpan<byte> datagram) => datagram.Length > 0 && datagram[0] == ApplicationData;
 
-    static bool IsRecord(ReadOnlySpan<byte> datagram) =>
-        datagram.Length > Header && datagram[0] is >= 20 and <= ApplicationData && datagram[1] == 254 && datagram[2] == 253 && datagram[3] == 0
-        && (datagram[4] == 0 ? datagram[0] != ApplicationData
-            : datagram[4] == 1 && datagram.Length > Overhead && (datagram[0] != ApplicationData || Header + (datagram[11] << 8 | datagram[12]) == datagram.Length));
+    /// Only what ends a handshake comes in several records together. The library keeps those behind one that it can't read,
+    /// and would take them for the datagrams that come next.
+    static bool IsRecord(ReadOnlySpan<byte> datagram)
+    {
+        for (var together = datagram.Length > Header && datagram[4] == 0 ? EndOfHandshake : 1; together > 0 && datagram.Length > Header; together--)
+        {
+            var length = Header + (datagram[11] << 8 | datagram[12]);
+            if (datagram[0] is < 20 or > ApplicationData || datagram[1] != 254 || datagram[2] != 253 || datagram[3] != 0 || length > datagram.Length
+                || (datagram[4] == 0 ? datagram[0] == ApplicationData : datagram[4] != 1 || length <= Overhead)) return false;
+            if (length == datagram.Length) return true;
+            datagram = datagram[length..];
+        }
+        return false;
+    }
 }
