@@ -15,9 +15,10 @@ sealed class DtlsServerLayer : DtlsLayer
     /// Whoever means it has shaken hands after so many ms.
     const long Shaken = 500;
 
-    /// Who plays is heard all the time. After so many ms his address may belong to a program that was started anew.
-    const long Silent = 2000;
-    const int SilentLooks = 10;
+    /// Who plays is heard at least once a second. After so many ms his address may belong to a program that was started anew; the looks
+    /// that must follow take a second and a half.
+    const long Silent = 1000;
+    const int SilentLooks = 75;
 
     /// A client hello in one datagram: record and message header, version, then 32 random bytes.
     const int RandomAt = 27;
@@ -150,7 +151,7 @@ sealed class DtlsServerLayer : DtlsLayer
     {
         for (var (patience, looks) = (Environment.TickCount64 + Handshake.LimitMs, 0); links.TryGetValue(address, out var former); Thread.Sleep(20))
         {
-            // More than one look: when this machine has stood still, what he said meanwhile is only just being read.
+            // So many looks: when this machine has stood still, what he said meanwhile is only just being read, or was lost in a flood.
             looks = Environment.TickCount64 - former.LastHeard > Silent ? looks + 1 : 0;
             if (looks > SilentLooks) break;
             if (newcomer.IsGivenUp || Environment.TickCount64 > patience) return false;
