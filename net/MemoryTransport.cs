@@ -94,11 +94,11 @@ public sealed class MemoryTransport(MemoryNet net) : ITransport
         if (net.Chance(net.Doubles)) other.Owner.inbox.Enqueue(packet, (Math.Max(net.Arrival(), other.NotBefore), net.NextOrder));
     }
 
-    public void Close(int link, string reason)
+    public void Close(int link, string? reason)
     {
         if (!ends.TryGetValue(link, out var end)) return;
         Drop(end);
-        end.Other.Owner.Arrive(end.Other, PacketKind.Close, Encoding.UTF8.GetBytes(reason), Math.Max(net.ReliableArrival(), end.Other.NotBefore));
+        end.Other.Owner.Arrive(end.Other, PacketKind.Close, Encoding.UTF8.GetBytes(reason ?? ""), Math.Max(net.ReliableArrival(), end.Other.NotBefore));
     }
 
     public int RoundTripMs(int link) => ends.TryGetValue(link, out var end) && net.Now - end.Since > 1 ? (int)(net.Delay * 2000) : 0;

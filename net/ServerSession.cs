@@ -42,7 +42,7 @@ sealed partial class ServerSession(Network network, ITransport transport) : Sess
         if (Ended) return;
         if (!reader.UInt16(out var protocol) || reader.Remaining > Network.LongestData) Refuse(Drop.Malformed);
         else if (protocol != Network.Settings.Protocol) Refuse(Drop.WrongProtocol);
-        else if (held.Count >= MostHeld) Refuse(Drop.TooManyWaiting);
+        else if (held.Count >= MostHeld) Refuse(Drop.TooManyWaiting, null);
         else
         {
             var client = new RemoteClient(link, Network.NextClientId(), Network.App.Clock.RealTime);
@@ -53,10 +53,10 @@ sealed partial class ServerSession(Network network, ITransport transport) : Sess
             if (!Answer(client)) held.Add(client);
         }
 
-        void Refuse(Drop reason)
+        void Refuse(Drop reason, string? answer = "")
         {
             Counters.Count(reason);
-            Transport.Close(link, "");
+            Transport.Close(link, answer);
         }
     }
 

@@ -138,7 +138,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
         }
     }
 
-    public void Close(int link, string reason)
+    public void Close(int link, string? reason)
     {
         if (!links.Remove(link, out var closed)) return;
         Span<byte> text = stackalloc byte[LongestReason];
@@ -148,6 +148,7 @@ public sealed class UdpTransport : ITransport, INetEventListener
             peer.Tag = null;
             peer.Disconnect(text[..length]);
         }
+        else if (reason is null) closed.Request!.RejectForce();
         else closed.Request!.RejectForce(length > 0 ? text[..length] : end);
     }
 

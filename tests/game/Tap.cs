@@ -22,7 +22,7 @@ sealed class Tap(ITransport real) : ITransport, ITransportEvents
     public bool Connect(string host, ushort port, byte[] request) => real.Connect(host, port, request);
     public void Hurry(TimeSpan within) => real.Hurry(within);
     public void Flush() => real.Flush();
-    public void Close(int link, string reason) => real.Close(link, reason);
+    public void Close(int link, string? reason) => real.Close(link, reason);
     public int RoundTripMs(int link) => real.RoundTripMs(link);
     public int WaitingBytes(int link) => real.WaitingBytes(link);
     public void Dispose() => real.Dispose();

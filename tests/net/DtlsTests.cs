@@ -130,6 +130,24 @@ public class DtlsTests
         Assert.Equal(["connected 1"], play.Server.Heard);
     }
 
+    /// There is no place left to wait in.
+    [Fact]
+    public void WhoFindsTheDoorCrowdedKnocksAgain()
+    {
+        using var play = new Play(Wire.Dtls);
+        play.Server.Network.Approve = (ticket, _, response) => response.Pending = !(response.Approved = ticket.Length > 0);
+        var strangers = new List<HandshakeOnly>();
+        while (play.Server.Network.Counters[Drop.TooManyWaiting] == 0)
+        {
+            if (HandshakeOnly.With(play.Port) is not { } made) continue;
+            strangers.Add(made);
+            made.Knock();
+            play.Server.App.Tick();
+        }
+        Assert.True(play.Connected("ticket").Network.IsConnectedClient);
+        foreach (var each in strangers) each.Dispose();
+    }
+
     /// Somebody on the way can use a player's address, but he neither cuts him off nor speaks for him.
     [Fact]
     public async Task WhoBorrowsAnAddressGetsNothingOfItsPlayer()
