@@ -21,7 +21,9 @@ public sealed record About(string Program, string Build)
         return new(file, File.GetLastWriteTimeUtc(file).Ticks.ToString(CultureInfo.InvariantCulture));
     }
 
-    public static HttpClient Web(TimeSpan limit) => new(new SocketsHttpHandler { UseProxy = false, AllowAutoRedirect = false }) { Timeout = limit };
+    /// Answers of the service are short. What others serve at its ports may have no end.
+    public static HttpClient Web(TimeSpan limit) =>
+        new(new SocketsHttpHandler { UseProxy = false, AllowAutoRedirect = false }) { Timeout = limit, MaxResponseContentBufferSize = 1 << 16 };
 
     /// The port at which it answers, or 0, and the first one that nobody has taken. Where it was `known` to serve it may take its
     /// time: a second one beside it would have rooms of its own.

@@ -1,4 +1,6 @@
 using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
 
 namespace Pelmora.Local;
 
@@ -153,6 +155,26 @@ public class ServerTests
             await Task.Delay(50);
         }
         Assert.True(quiet.IsCompleted);
+    }
+
+    [Fact]
+    public async Task NobodyReadsAnEndlessAnswer()
+    {
+        using var other = new TcpListener(IPAddress.Loopback, 0);
+        other.Start();
+        var told = Task.Run(() =>
+        {
+            using var talk = other.AcceptSocket();
+            talk.Receive(new byte[4096]);
+            talk.Send("HTTP/1.1 200 OK\r\n\r\n"u8);
+            var sent = 0L;
+            try { while (sent < 1 << 30) sent += talk.Send(new byte[1 << 16]); }
+            catch (SocketException) { }
+            return sent;
+        });
+        using var web = About.Web(TimeSpan.FromSeconds(10));
+        await LocalService.Us.Find(web, ((IPEndPoint)other.LocalEndpoint).Port);
+        Assert.InRange(await told, 0, 1 << 26);
     }
 
     [Fact]
