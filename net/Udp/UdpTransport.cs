@@ -13,8 +13,8 @@ public sealed class UdpTransport : ITransport, INetEventListener
     const int LongestReason = 512;
     const int Handshakes = 3;
 
-    /// With those that are just closing; beyond them nobody is answered.
-    const int MostPeers = 512;
+    /// With those that are just closing; beyond them nobody is answered. Strangers who were refused may take seconds for it, and be many.
+    const int MostPeers = 4096;
 
     /// The library looks after its links when a frame has sent something, else every so many ms: late enough for confirmations
     /// to leave with the next frame's messages, but before the other side repeats its own. Where nobody is, it need hardly wake.

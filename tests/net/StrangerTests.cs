@@ -79,4 +79,32 @@ public class StrangerTests
         honest.Own!.Ask(5);
         play.Until(() => play.Server.Numbers(1).Contains(5));
     }
+
+    /// It takes seconds until a server gives up telling them.
+    [Fact]
+    public void RefusedStrangersWhoNeverAnswerKeepOutNobody()
+    {
+        const int stamp = 8, stampInAnswer = 10, address = 17;
+        using var play = new Play(Wire.Udp, side => side.Network.Settings.PendingLimit = TimeSpan.FromMilliseconds(1));
+        play.Server.Network.Approve = (ticket, _, response) => response.Pending = !(response.Approved = ticket.Length > 0);
+        byte[]? knock = null;
+        using (var relay = new Relay(play.Port) { Late = (datagram, _) => { knock ??= datagram.ToArray(); return 0; } })
+        {
+            var refused = play.Client(relay.Port);
+            play.Until(() => !refused.Network.IsListening);
+        }
+        var strangers = Enumerable.Range(0, 600).Select(_ => new UdpClient("127.0.0.1", play.Port)).ToList();
+        foreach (var each in strangers)
+        {
+            each.Send(knock!);
+            play.Until(() => each.Available > 0);
+            var from = new IPEndPoint(IPAddress.Any, 0);
+            each.Receive(ref from).AsSpan(stampInAnswer, stamp).CopyTo(knock.AsSpan(address + 1 + knock![address]));
+            each.Send(knock);
+            play.Tick(2);
+        }
+        Assert.True(play.Connected("ticket").Network.IsConnectedClient);
+        Assert.Equal(0, play.Server.Network.Counters[Drop.TooManyWaiting]);
+        foreach (var each in strangers) each.Dispose();
+    }
 }
