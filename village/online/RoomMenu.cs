@@ -115,7 +115,7 @@ public sealed class RoomMenu(QuarnVillage village, VillageOnline online)
         if (hit(layout.Seats)) lobbyCapacity = lobbyCapacity >= 8 ? 2 : lobbyCapacity + 1;
         if (hit(layout.Create) && Name.Length > 0 && newRoomName.Trim().Length > 0) s.CreateRoom(newRoomName.Trim(), Name, lobbyCapacity);
         if (hit(layout.Join) && Name.Length > 0 && joinCode.Length == CodeLength) s.JoinRoom(joinCode, Name);
-        if (hit(layout.Refresh)) s.RefreshRooms();
+        if (hit(layout.Refresh)) s.AskAnew();
         var (each, rooms) = (layout.Count, s.Rooms);
         if (each * lobbyPage >= rooms.Count) lobbyPage = 0;
         for (var i = 0; i < each && i + each * lobbyPage < rooms.Count; i++)

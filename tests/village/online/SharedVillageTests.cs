@@ -219,6 +219,8 @@ public class SharedVillageTests
         var late = village.Alone($"--quarn-join {village.Code.ToLowerInvariant()} --quarn-name Девятый");
         village.Until(() => late.Log.Contains("В деревне нет мест"));
         Assert.Equal("В деревне нет мест", SharedVillage.Session(late).Status);
+        late.App.Do(SharedVillage.Session(late).AskAnew);
+        Assert.Equal("", SharedVillage.Session(late).Status);
     }
 
     /// Whatever arrives, the village goes on for everybody else.

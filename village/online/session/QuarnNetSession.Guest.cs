@@ -32,6 +32,13 @@ public sealed partial class QuarnNetSession
         StartRoutine(Refresh());
     }
 
+    /// The player wants to know how it is now: what was refused before no longer holds.
+    public void AskAnew()
+    {
+        Status = "";
+        RefreshRooms();
+    }
+
     public void CreateRoom(string lobbyName, string playerName, int maxPlayers) =>
         BeginAdmission("/rooms", new() { name = lobbyName, playerName = playerName, capacity = maxPlayers });
 
