@@ -134,7 +134,8 @@ public class DtlsTests
     [Fact]
     public void WhoFindsTheDoorCrowdedKnocksAgain()
     {
-        using var play = new Play(Wire.Dtls);
+        // On a slow machine the first strangers would be given up before the last ones come.
+        using var play = new Play(Wire.Dtls, side => side.Network.Settings.SilenceLimit = TimeSpan.FromMinutes(10));
         play.Server.Network.Approve = (ticket, _, response) => response.Pending = !(response.Approved = ticket.Length > 0);
         var strangers = new List<HandshakeOnly>();
         while (play.Server.Network.Counters[Drop.TooManyWaiting] == 0)
