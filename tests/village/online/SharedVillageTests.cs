@@ -251,6 +251,19 @@ public class SharedVillageTests
         Assert.InRange(Own(one).at.X - before.X, 60, 90);
     }
 
+    /// Somebody may join, lay down what everybody is given, and leave, all day long.
+    [Fact]
+    public void LitterSilencesNoVillage()
+    {
+        using var village = new SharedVillage();
+        var (one, satchels) = (village.Guest("Анна"), village.Server.Village.Satchels);
+        var bread = satchels.looseItems.Where(item => item.kind == QuarnItem.Bread).Sum(item => item.count);
+        for (var i = 0; i < 3000; i++) satchels.SpawnItem(QuarnItem.Bread, 1, new(100 + i % 60 * 10, 50 + i / 60 * 10));
+        village.Seconds(2);
+        Assert.False(one.Village.Online.VillageSilent);
+        Assert.Equal(bread + 3000, satchels.looseItems.Where(item => item.kind == QuarnItem.Bread).Sum(item => item.count));
+    }
+
     [Fact]
     public void CommandsFollowTheRulesAndCountOnce()
     {
