@@ -33,6 +33,7 @@ static class VillagePages
         Watch("watch-lost", Night, it => it.Village.Watch.EndWatch(Vigil.WolfWins, "К рассвету в деревне остались неперевязанные раны")),
         Council("council-bell", CouncilPhase.Ringing),
         Council("council-talk", CouncilPhase.Discussion),
+        Council("council-crowd", CouncilPhase.Discussion, EverybodySpeaks),
         Council("council-vote", CouncilPhase.Voting),
         Council("council-verdict", CouncilPhase.Verdict),
         Watch("council-patrol", Evening, it => { it.Village.Patrols.RingPatrolBell(5); Until(it, CouncilPhase.PatrolBriefing); }),
@@ -70,13 +71,21 @@ static class VillagePages
         then?.Invoke(it);
     });
 
-    static Page Council(string name, CouncilPhase phase) => Watch(name, 0.65, it =>
+    static Page Council(string name, CouncilPhase phase, Action<TinyVillage>? then = null) => Watch(name, 0.65, it =>
     {
         it.Village.Cast.Acting.feet = it.Village.Benches.CouncilBellDoor;
         it.Tick();
         it.Press(Keys.Council);
         Until(it, phase);
+        then?.Invoke(it);
     });
+
+    /// As friends do who share a village.
+    static void EverybodySpeaks(TinyVillage it)
+    {
+        foreach (var seat in it.Village.Council.CouncilSeats)
+            (seat.spoken, seat.speechUntil) = (seat.number % 2 == 0 ? "Это не я" : "Кто-то снимал руну у северного моста этой ночью", it.Village.Clock.Now + 60);
+    }
 
     static void Until(TinyVillage it, CouncilPhase phase)
     {

@@ -107,26 +107,35 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
         return letter;
     }
 
-    /// The cheapest place near the head that hides neither faces nor the fire nor another bubble.
+    /// The cheapest place near the head. When many speak at once and it would hide a face, the fire or another bubble, any place may be it.
     public Rect SpeechPosition(Vector2 head, float width, float height, float w, float bottom)
     {
+        const float Step = 12;
         var (best, cheapest) = (default(Rect), float.PositiveInfinity);
         for (var i = -2; i <= 2; i++)
-        {
-            var y = MathF.Round(Math.Clamp(head.Y - height - 5 + i * (0.55f * height + 3), 43, Math.Max(43, bottom - height)));
-            for (var j = -3; j <= 3; j++)
-            {
-                var x = MathF.Round(Math.Clamp(head.X - width / 2 + j * (0.52f * width + 4), 4, Math.Max(4, w - width - 4)));
-                var place = new Rect(x, y, width, height);
-                var nearest = Vector2.Clamp(head, new(x, y), new(place.EndX, place.EndY));
-                var cost = 0.05f * Vector2.DistanceSquared(place.Center, head) + Vector2.DistanceSquared(nearest, head)
-                    + (place.Center.Y > head.Y ? 45 : 0) + 90 * IntersectionArea(place, councilFlameBounds);
-                foreach (var face in councilFaces) cost += 90 * IntersectionArea(place, face);
-                foreach (var bubble in councilBubbles) cost += 120 * IntersectionArea(place, bubble);
-                if (cost < cheapest) (best, cheapest) = (place, cost);
-            }
-        }
+            for (var j = -3; j <= 3; j++) Try(head.X - width / 2 + j * (0.52f * width + 4), head.Y - height - 5 + i * (0.55f * height + 3));
+        if (Hides(best) == 0) return best;
+        for (var y = 43f; y <= bottom - height; y += Step)
+            for (var x = 4f; x <= w - width - 4; x += Step) Try(x, y);
         return best;
+
+        void Try(float x, float y)
+        {
+            (x, y) = (MathF.Round(Math.Clamp(x, 4, Math.Max(4, w - width - 4))), MathF.Round(Math.Clamp(y, 43, Math.Max(43, bottom - height))));
+            var place = new Rect(x, y, width, height);
+            var nearest = Vector2.Clamp(head, new(x, y), new(place.EndX, place.EndY));
+            var cost = 0.05f * Vector2.DistanceSquared(place.Center, head) + Vector2.DistanceSquared(nearest, head) + (place.Center.Y > head.Y ? 45 : 0);
+            if (cost < cheapest && (cost += Hides(place)) < cheapest) (best, cheapest) = (place, cost);
+        }
+    }
+
+    /// What a bubble there would cost for all that lies under it.
+    float Hides(Rect place)
+    {
+        var cost = 90 * IntersectionArea(place, councilFlameBounds);
+        foreach (var face in councilFaces) cost += 90 * IntersectionArea(place, face);
+        foreach (var bubble in councilBubbles) cost += 120 * IntersectionArea(place, bubble);
+        return cost;
     }
 
     static float IntersectionArea(Rect a, Rect b)
