@@ -39,7 +39,7 @@ public sealed class CouncilScreen(QuarnVillage village, HudKit kit)
         if (identity) DrawIdentity(hud, CouncilIdentity(w), own, two);
         if (phase == CouncilPhase.Discussion && own is not null)
         {
-            speech.DrawCouncilSpeech(hud, w, widgets.CouncilBark(w, h).Y - 4);
+            speech.DrawCouncilSpeech(hud, w, widgets.CouncilSpeechBottom(w, h));
             widgets.DrawCouncilBark(hud, own, w, h);
         }
         else if (phase == CouncilPhase.Voting) widgets.DrawCouncilBallots(hud, speech, w, h, councilChoice);

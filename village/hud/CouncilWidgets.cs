@@ -32,6 +32,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
     public double councilWaitForVoice;
 
     Council Council => village.Council;
+    bool Waits => village.Clock.Unscaled < councilWaitForVoice;
 
     /// Fingers need larger places.
     bool Touch => kit.MobileTouchActive;
@@ -41,6 +42,9 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
         var width = Math.Min(w - 18, 472);
         return new(MathF.Floor((w - width) / 2), h - (Touch ? 86 : 67), width, Touch ? 78 : 57);
     }
+
+    /// What is said ends above the bar, and above the caption that it has for a while.
+    public float CouncilSpeechBottom(float w, float h) => CouncilBark(w, h).Y - (Waits || Council.councilTime < PurposeSeconds ? 23 : 4);
 
     public Rect CouncilLine(Rect bar) => new(bar.X + 7, bar.Y + 5, bar.Width - 14, Touch ? 32 : 22);
 
@@ -87,8 +91,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
     {
         var bar = CouncilBark(w, h);
         kit.HudPanel(bar);
-        var waits = village.Clock.Unscaled < councilWaitForVoice;
-        if (waits) kit.FloatingCaption(w / 2, bar.Y - 20, "Дайте прозвучать своей реплике", HudGold, bar.Width);
+        if (Waits) kit.FloatingCaption(w / 2, bar.Y - 20, "Дайте прозвучать своей реплике", HudGold, bar.Width);
         else if (Council.councilTime < PurposeSeconds && !hud.Points(bar)) kit.FloatingCaption(w / 2, bar.Y - 20, "Кого изгнать? Скоро голосование", HudPaper, bar.Width);
         DrawLine(hud, CouncilLine(bar), CouncilSendButton(bar));
         for (var i = 0; i < ReplyWords.Length; i++)
@@ -98,7 +101,7 @@ public sealed class CouncilWidgets(QuarnVillage village, HudKit kit)
             kit.HudFill(reply, pointed ? HudLeather : HudSocket);
             kit.DrawFitting(ReplyIcons[i], reply.X + 3, Touch ? reply.Center.Y - 10 : reply.Y);
             kit.HudText(reply.X + 25, Touch ? reply.Center.Y - 8 : reply.Y + 1, kit.FitInk(LabelsOf(own)[i], reply.Width - 26), HudPaper);
-            if (pointed && !waits && !Council.CouncilTyping) hud.Hover("Сказать", RepliesOf(own)[i]);
+            if (pointed && !Waits && !Council.CouncilTyping) hud.Hover("Сказать", RepliesOf(own)[i]);
         }
     }
 
