@@ -72,7 +72,11 @@ public sealed partial class Benches
             FindWorksite(craftTime);
             if (!CraftNear || !village.Conditions.ResidentCanAct(Who.localResident)) return;
             foreach (var other in netWorkers.Values)
-                if (other.progress.bench == workTarget) return;
+                if (other.progress.bench == workTarget)
+                {
+                    village.Messages.TellRunes("Верстак уже занят");
+                    return;
+                }
             worker.held = 0;
             BenchPuzzles.BeginWork(work, workTarget!, village.Dice.workRandom);
         });

@@ -284,6 +284,29 @@ public class SharedVillageTests
     }
 
     [Fact]
+    public void WhoeverFindsABenchTakenReadsSo()
+    {
+        using var village = new SharedVillage(real: true);
+        var guests = new[] { village.Guest("Анна"), village.Guest() };
+        var server = village.Server.Village;
+        foreach (var guest in guests)
+        {
+            var who = server.Online.ResidentOf(SharedVillage.Session(guest).LocalPeer)!;
+            server.Cast.TravellerOf(who)!.profession = Trade.Baker;
+            who.at = server.Benches.worksites.Find(static site => site.trade == Trade.Baker)!.door;
+        }
+        village.Seconds(0.5);
+        foreach (var guest in guests)
+        {
+            guest.App.Input.Keyboard!.Press(Key.G);
+            village.Seconds(0.5);
+            guest.App.Input.Keyboard.Release(Key.G);
+        }
+        Assert.Equal([true, false], guests.Select(static guest => guest.Village.Benches.CraftOpen));
+        Assert.Equal([null, "Верстак уже занят"], guests.Select(static guest => guest.Village.Messages.Shown));
+    }
+
+    [Fact]
     public void WatchIsBegunByTheOwnerAndOnlyTheMonsterKnowsItself()
     {
         using var village = new SharedVillage();
