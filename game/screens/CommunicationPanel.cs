@@ -21,7 +21,6 @@ sealed class CommunicationPanel : IDisposable
         public required string Correlation, Text, Channel;
         public string MessageId = "", Status = "Pending";
         public long ExpiresAt, SentAtUnixMs, AcceptedAtUnixMs;
-        public bool Arrived;
         public ulong ServerSequence;
     }
 
@@ -38,6 +37,9 @@ sealed class CommunicationPanel : IDisposable
     readonly Element area;
     readonly List<Outgoing> sent = [];
     readonly List<string> recipients = [];
+
+    /// Own words with a code or an id that others have. They count for longer than the log shows them.
+    readonly List<string> arrived = [];
 
     /// The texts in the log by their messages' keys: a long one stays where somebody reads it.
     Dictionary<string, ScrollView> texts = [];
@@ -146,7 +148,7 @@ sealed class CommunicationPanel : IDisposable
     }
 
     /// Its recipients' programs have confirmed an own message in which this stands.
-    public bool HasArrived(string quoted) => sent.Exists(each => each.Arrived && each.Text.Contains(quoted, StringComparison.OrdinalIgnoreCase));
+    public bool HasArrived(string quoted) => arrived.Exists(text => text.Contains(quoted, StringComparison.OrdinalIgnoreCase));
 
     public void Dispose()
     {
@@ -299,7 +301,7 @@ sealed class CommunicationPanel : IDisposable
         stale = true;
         if (result is { Stage: MessageDeliveryStage.ServerAccepted, ServerUnixMs: > 0 }) own.AcceptedAtUnixMs = result.ServerUnixMs;
         if (result.MessageId.Length > 0) own.MessageId = result.MessageId;
-        own.Arrived = result.Stage == MessageDeliveryStage.ClientReceived;
+        if (result.Stage == MessageDeliveryStage.ClientReceived && Ids.In(own.Text).Length > 0) arrived.Add(own.Text);
         own.Status = result.Stage switch
         {
             MessageDeliveryStage.Rejected => "Rejected: " + result.ReasonCode,
