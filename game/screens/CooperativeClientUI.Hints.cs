@@ -42,6 +42,7 @@ partial class CooperativeClientUI
         switch (message)
         {
             case MessageReceivedEvent received when received.SenderHobrinId != Self:
+                if (received is { Sensitive: true, ChannelId: "direct" } && Ids.In(received.Text).Length > 0) secrets[(received.SenderHobrinId, received.TaskId)] = received;
                 PelmoraAudio.PlayUI(PelmoraAudio.Cue.Message);
                 if (!chatOpen) PelmoraUI.Toast(owner.LastAction);
                 break;

@@ -1,4 +1,5 @@
 using Google.Protobuf;
+using Hobrin.Protocol.Standard.Communication.V1;
 using Pelmora.Engine.Ui;
 using Pelmora.HobrinProtocol.V1;
 using Pelmora.Rules.Station;
@@ -18,6 +19,9 @@ partial class CooperativeClientUI
     CooperativeTerminal2D? opened;
     string code = "", shownTask = "";
     Seen shown;
+
+    /// Private words with a code or an id, by sender and task. The inbox forgets them where much is said.
+    readonly Dictionary<(string Sender, string Task), MessageReceivedEvent> secrets = [];
 
     bool IsCoordinator => Self == owner.TaskState.CoordinatorHobrinId;
     bool IsTechnician => Self == owner.TaskState.TechnicianHobrinId;
@@ -115,14 +119,8 @@ partial class CooperativeClientUI
     string ReceivedCode() => !IsTechnician ? "" : LastPrivateMessage(owner.TaskState.CoordinatorHobrinId, owner.TaskState.TaskId);
 
     /// The newest private message from somebody about a task that has a code or an id in it, or nothing.
-    public string LastPrivateMessage(string sender, string task)
-    {
-        var text = "";
-        foreach (var message in owner.Inbox)
-            if (message is { Sensitive: true, ChannelId: "direct" } && message.SenderHobrinId == sender && message.TaskId == task && App.MatchTime < message.ExpiresAtUnixMs && Ids.In(message.Text).Length > 0)
-                text = message.Text;
-        return text;
-    }
+    public string LastPrivateMessage(string sender, string task) =>
+        secrets.TryGetValue((sender, task), out var message) && App.MatchTime < message.ExpiresAtUnixMs ? message.Text : "";
 
     void Refill(Seen now, Action fill)
     {

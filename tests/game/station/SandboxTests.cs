@@ -157,13 +157,14 @@ public class SandboxTests
         Reads(mori, "Message from Ada");
         Reads(mori, "Find the record that fits the Engineer's findings, and report the cause. The third wrong report ends the incident.");
         // Much is said until the cause is found.
-        for (var i = 0; i < 16; i++)
+        for (var i = 0; i < 64; i++)
         {
             ada.Write("And?");
             ada.Click("Send");
             station.Seconds(1);
         }
         Assert.True(ada.Shows("The Sheriff has your findings. Now repair the cooling."));
+        Assert.True(mori.Shows("Find the record that fits the Engineer's findings, and report the cause. The third wrong report ends the incident."));
 
         mori.Player.App.Do(mori.Player.Network.Shutdown);
         Reads(ada, "It is over: the Engineer or the Sheriff has left. The next incident needs a new room.");
