@@ -7,7 +7,7 @@ public sealed class LobbyClientSettings
     public string gameVersion = typeof(LobbyClientSettings).Assembly.GetName().Version!.ToString(3);
     public string protocolVersion = "4";
 
-    /// For every match but a social one.
+    /// For sandbox matches; every other mode has its own.
     public string gameplayScene = Rules.GameMode.Sandbox.Scene;
 
     /// Seconds between two looks at the room list.

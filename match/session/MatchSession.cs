@@ -23,7 +23,7 @@ public sealed partial class MatchSession : Component
     public string RoomCode { get; private set; } = "";
     public string GameMode { get; set; } = Sandbox;
     public bool IsSocial => GameMode == Social;
-    public string GameplayScene => IsSocial ? Rules.GameMode.Social.Scene : ClientSettings.gameplayScene;
+    public string GameplayScene => Rules.GameMode.Find(GameMode) is { Name: not Sandbox } mode ? mode.Scene : ClientSettings.gameplayScene;
 
     /// This program watches; it does not play.
     public bool IsBroadcastObserver { get; set; }
