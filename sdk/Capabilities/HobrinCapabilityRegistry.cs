@@ -145,21 +145,24 @@ public sealed partial class HobrinCapabilityRegistry
         Func<ObservationContext, IMessage?>? Capture = null,
         Func<CommandContext, Any, CommandOutcome?>? Handle = null)
     {
-        IMessage? observed;
         ObservationEnvelope? written;
+        byte[] buffer = [];
 
-        /// Most of what an agent sees stays for many frames: the same object is written down once.
-        public ObservationEnvelope Write(IMessage now, string entityId)
+        /// Most of what an agent sees stays for many frames, and then its envelope does, too. Only the bytes can tell: a game may change its message in place.
+        public ObservationEnvelope Write(IMessage observed, string entityId)
         {
-            if (written is not null && ReferenceEquals(observed, now) && written.EntityId == entityId) return written;
-            observed = now;
+            var size = observed.CalculateSize();
+            if (buffer.Length < size) buffer = new byte[size];
+            var bytes = buffer.AsSpan(0, size);
+            observed.WriteTo(bytes);
+            if (written is not null && written.EntityId == entityId && written.Payload.Value.Span.SequenceEqual(bytes)) return written;
             return written = new()
             {
                 CapabilityId = Definition.CapabilityId,
                 ExtensionId = Definition.ExtensionId,
                 ExtensionVersion = Definition.Version,
                 EntityId = entityId,
-                Payload = new() { TypeUrl = Definition.OutputTypeUrl, Value = now.ToByteString() },
+                Payload = new() { TypeUrl = Definition.OutputTypeUrl, Value = ByteString.CopyFrom(bytes) },
             };
         }
     }

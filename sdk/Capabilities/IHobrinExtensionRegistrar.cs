@@ -5,7 +5,7 @@ namespace Hobrin;
 
 public interface IHobrinExtensionRegistrar
 {
-    /// The capture returns null when there is nothing to report now, and the same object again only while nothing in it has changed.
+    /// The capture returns null when there is nothing to report now.
     void RegisterObservation<T>(string capabilityId, string description, Func<ObservationContext, T?> capture)
         where T : class, IMessage<T>, new();
 

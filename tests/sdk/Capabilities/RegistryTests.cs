@@ -81,6 +81,17 @@ public class RegistryTests
         Assert.False(registry.TryGetCapability(null, out _) || registry.TryGetCapability("A", out _));
     }
 
+    [Fact]
+    public void A_game_may_keep_one_message_and_change_it()
+    {
+        var motion = new Motion2DObservation();
+        var registry = Registry(found => found.RegisterObservation("motion", "", _ => motion));
+        var earlier = registry.CaptureObservations("self", "self", 1);
+        motion.VelocityX = 2;
+        Assert.Equal(2, registry.CaptureObservations("self", "self", 2).Observations[0].Payload.Unpack<Motion2DObservation>().VelocityX);
+        Assert.Equal(0, earlier.Observations[0].Payload.Unpack<Motion2DObservation>().VelocityX);
+    }
+
     public static TheoryData<string, Action<CommandEnvelope>> Refusals => new()
     {
         { "MalformedCommand", command => command.CommandId = 0 },
