@@ -46,7 +46,7 @@ partial class MatchSession
         Diagnostic("admission-received", $"host={DiagnosticHost(admission.host)} port={admission.port}");
         RoomCode = admission.roomCode;
         MatchId = admission.lobbyId;
-        GameMode = admission.gameMode == Social ? Social : Sandbox;
+        GameMode = Rules.GameMode.Find(admission.gameMode)?.Name ?? Sandbox;
 
         var (host, port) = ProbeProxyPort() is { } proxy ? ("127.0.0.1", proxy) : (admission.host, (ushort)admission.port);
         var started = network.StartClient(host, port, Encoding.UTF8.GetBytes(admission.joinTicket));
