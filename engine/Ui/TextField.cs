@@ -46,6 +46,9 @@ public sealed class TextField : Field<string>, ITextInput
         area.CaretMoved();
     }
 
+    /// Nothing that stood here before comes back by an undo.
+    public void ForgetEdits() => editor.Replace(editor.Text);
+
     public Rect CaretArea => area.CaretArea;
 
     public void Type(string text)

@@ -108,8 +108,12 @@ sealed class CommunicationPanel : IDisposable
         stale |= (isHuman, plays) != (human, writes) || owner.MessageCount != receivedSeen;
         (visible, human, writes) = (isVisible, isHuman, plays);
         RefreshPeers();
-        // Whoever has wiped out what he had written begins anew.
-        if (Blank && channel.Index < 0 && channel.Choices.Count > 0) channel.SetSilently(channel.Choices[0]);
+        // Whoever has wiped out what he had written begins anew. Undone, that would go to others than it was meant for.
+        if (Blank && channel.Index < 0 && channel.Choices.Count > 0)
+        {
+            channel.SetSilently(channel.Choices[0]);
+            composer.ForgetEdits();
+        }
         Unread = visible ? 0 : Unread + (int)Math.Max(0, owner.MessageCount - receivedSeen);
         receivedSeen = owner.MessageCount;
         if (newer.Displayed && AtEnd) PelmoraUI.Show(newer, false);

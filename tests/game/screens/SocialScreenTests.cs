@@ -66,11 +66,21 @@ public sealed class SocialScreenTests : IDisposable
         stage.Tell();
         Assert.Equal(("", false), (channel.Value, send.Enabled));
 
-        // Who wipes out what he had written for somebody else can speak there like everybody.
-        stage.Player.App.Do(() => stage.Find<TextField>("")!.Value = "");
-        stage.Wait(0.1);
+        // Who wipes out what he had written for somebody else can speak there like everybody. No undo brings it back before them.
+        Chord(Key.A);
+        stage.Press(Key.Backspace);
+        Chord(Key.Z);
+        Assert.Equal(("discussion", ""), (channel.Value, stage.Find<TextField>("")!.Value));
         stage.Write("It was him.");
         Assert.True(send.Enabled);
+
+        void Chord(Key key)
+        {
+            var keys = stage.App.Input.Keyboard!;
+            keys.Press(Key.LeftControl);
+            stage.Press(key);
+            keys.Release(Key.LeftControl);
+        }
     }
 
     DropDown Lists(string label) => stage.Player.App.Do(() => All(stage.Tree.Root).OfType<DropDown>().Single(list => ((Label)list.Children[0]).Text == label));
