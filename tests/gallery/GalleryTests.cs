@@ -1,8 +1,10 @@
 using System.Collections.Concurrent;
 using Hobrin.Presentation;
 using Pelmora.Engine;
+using Pelmora.Engine.Drawing;
 using Pelmora.Engine.Ui;
 using Pelmora.Hamlet;
+using Pelmora.Village;
 using SkiaSharp;
 
 namespace Pelmora;
@@ -52,6 +54,25 @@ public sealed class GalleryTests
         Assert.All(plates, plate => Assert.InRange(plate.Measure(88).Y, 1, 22));
 
         static IEnumerable<Element> All(Element element) => element.Children.SelectMany(All).Prepend(element);
+    }
+
+    /// Whoever reads at the fire need not look for the words again when others begin or end to speak.
+    [Fact]
+    public void WhatIsSaidStaysInItsPlace()
+    {
+        using var stage = Open("council-talk");
+        var village = stage.App.Scenes.First<QuarnVillage>()!;
+        var seats = village.Council.CouncilSeats;
+        foreach (var seat in seats) seat.spoken = null;
+        Say(seats[^1], "Это не я");
+        var place = Read();
+        foreach (var seat in seats.SkipLast(1)) Say(seat, "Кто-то снимал руну у северного моста этой ночью");
+        Assert.Equal(place, Read());
+        foreach (var seat in seats.SkipLast(1)) seat.spoken = null;
+        Assert.Equal(place, Read());
+
+        void Say(CouncilSeat seat, string words) => (seat.spoken, seat.speechUntil) = (words, village.Clock.Now + 60);
+        Rect Read() => stage.App.Do(() => PaintAudit.PlaceOf(stage.App, "Это не я"));
     }
 
     /// The steady frame: nobody changes anything, yet everything is brought up to date and drawn.

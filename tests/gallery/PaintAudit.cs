@@ -41,13 +41,21 @@ sealed class PaintAudit
 
     public static List<string> Of(App app)
     {
+        var audit = Read(app);
+        audit.Compare();
+        if (audit.texts.Count == 0) audit.faults.Add("nothing can be read");
+        return audit.faults;
+    }
+
+    public static Rect PlaceOf(App app, string text) => Read(app).texts.Single(seen => seen.Text == text).Area;
+
+    static PaintAudit Read(App app)
+    {
         var (audit, painter) = (new PaintAudit(app), new GuiPainter(app));
         painter.Begin();
         app.Scenes.PaintGui(painter);
         audit.Read(painter);
-        audit.Compare();
-        if (audit.texts.Count == 0) audit.faults.Add("nothing can be read");
-        return audit.faults;
+        return audit;
     }
 
     void Read(GuiPainter painter)

@@ -8,7 +8,7 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
     /// Numbers of seats; there are never more people than snapshots can name.
     public static readonly string[] Digits = [.. Enumerable.Range(0, 49).Select(number => number.ToString(System.Globalization.CultureInfo.InvariantCulture))];
 
-    readonly List<Rect> councilBubbles = [], councilFaces = [];
+    readonly List<Rect> councilFaces = [];
     readonly List<CouncilLetter> councilLetters = [];
     Rect councilFlameBounds;
     readonly KeptText<(string Name, int Trade)> title = new();
@@ -49,25 +49,30 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
     public void DrawCouncilSpeech(VillageHud hud, float w, float bottom)
     {
         if (village.Council.councilPhase != CouncilPhase.Discussion) return;
-        councilBubbles.Clear();
         ProtectFacesAndFire();
         var (hovered, own, limit) = (CouncilSeatAt(hud.Pointer), village.Council.CouncilLocalSeat, Math.Min(0.3f * w, 137));
         foreach (var seat in Seats)
         {
             if (!CouncilHead(seat, out var head, out _) || head.X < -10 || head.X > w + 10 || head.Y > bottom + 15) continue;
-            if (!string.IsNullOrEmpty(seat.spoken) && seat.speechUntil > village.Clock.Now) DrawBubble(seat, head, limit, w, bottom);
+            if (Speaks(seat)) DrawBubble(seat, head, limit, w, bottom);
             else if (seat == hovered) hud.Hover(TitleOf(seat), seat == own ? "" : "Щёлкните, чтобы назвать подозреваемого");
         }
     }
+
+    bool Speaks(CouncilSeat seat) => !string.IsNullOrEmpty(seat.spoken) && seat.speechUntil > village.Clock.Now;
 
     void DrawBubble(CouncilSeat seat, Vector2 head, float limit, float w, float bottom)
     {
         var letter = WrapCouncilSpeech(seat, limit);
         var (width, height) = (Math.Max(kit.HudMeasure(seat.name) + 15, letter.widest) + 12, 14 * letter.lines.Count + 19);
-        var bubble = SpeechPosition(head, width, height, w, bottom);
-        var (x, y) = (bubble.X, bubble.Y);
-        councilBubbles.Add(bubble);
-        DrawBarkTail(bubble, head);
+        // It stays where it is read, whoever begins or ends to speak meanwhile.
+        if (letter.bubble == default || letter.bubble.EndY > bottom)
+        {
+            letter.bubble = default;
+            letter.bubble = SpeechPosition(head, width, height, w, bottom);
+        }
+        var (x, y) = (letter.bubble.X, letter.bubble.Y);
+        DrawBarkTail(letter.bubble, head);
         kit.Bar(x + 2, y, width - 4, height, HudInk);
         kit.Bar(x, y + 2, width, height - 4, HudInk);
         kit.Bar(x + 1, y + 2, width - 2, height - 4, FolioPaper);
@@ -84,10 +89,9 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
     /// Breaks at spaces, and within a word only when it is wider than a line. Kept until words or width change.
     public CouncilLetter WrapCouncilSpeech(CouncilSeat seat, float width)
     {
-        while (councilLetters.Count < seat.number) councilLetters.Add(new());
-        var (letter, text) = (councilLetters[seat.number - 1], seat.spoken ?? "");
+        var (letter, text) = (LetterOf(seat), seat.spoken ?? "");
         if (letter.words == text && letter.limit == width) return letter;
-        (letter.words, letter.limit, letter.widest) = (text, width, 0);
+        (letter.words, letter.limit, letter.widest, letter.bubble) = (text, width, 0, default);
         letter.lines.Clear();
         for (var start = 0; start < text.Length;)
         {
@@ -105,6 +109,12 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
             for (start = end; start < text.Length && text[start] == ' ';) start++;
         }
         return letter;
+    }
+
+    CouncilLetter LetterOf(CouncilSeat seat)
+    {
+        while (councilLetters.Count < seat.number) councilLetters.Add(new());
+        return councilLetters[seat.number - 1];
     }
 
     /// The cheapest place near the head. When many speak at once and it would hide a face, the fire or another bubble, any place may be it.
@@ -134,7 +144,7 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
     {
         var cost = 90 * IntersectionArea(place, councilFlameBounds);
         foreach (var face in councilFaces) cost += 90 * IntersectionArea(place, face);
-        foreach (var bubble in councilBubbles) cost += 120 * IntersectionArea(place, bubble);
+        foreach (var seat in Seats) cost += 120 * IntersectionArea(place, LetterOf(seat).bubble);
         return cost;
     }
 
@@ -150,6 +160,8 @@ public sealed class CouncilSpeech(QuarnVillage village, HudKit kit)
         foreach (var seat in Seats)
         {
             if (!CouncilHead(seat, out var head, out var sole)) continue;
+            var letter = LetterOf(seat);
+            if (letter.head != head || !Speaks(seat)) (letter.head, letter.bubble) = (head, default);
             var tall = Math.Max(10, sole.Y - head.Y);
             councilFaces.Add(new(head.X - 0.37f * tall - 2, head.Y - 3, 0.74f * tall + 4, 0.85f * tall + 4));
         }
