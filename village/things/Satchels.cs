@@ -8,8 +8,8 @@ public sealed class Satchels(QuarnVillage village)
     const float Reach = 25, MergeReach = 8, DropDistance = 14, Lying = 0.77f;
     public const int MostCoins = 999;
 
-    /// So many stacks lie about at most: guests are told of all that they see, and a message has an end.
-    const int MostStacks = 400;
+    /// So many stacks of a kind lie about at most: guests are told of all that they see, and a message has an end.
+    const int MostStacks = 50;
 
     readonly Dictionary<QuarnItem, Sprite> pocketIcons = [];
 
@@ -104,7 +104,7 @@ public sealed class Satchels(QuarnVillage village)
         owner.coins = Math.Min(owner.coins + coins, MostCoins);
     }
 
-    /// Puts a stack on the ground, or on a stack of the same kind that lies there; on the nearest one when the ground is full.
+    /// Puts a stack on the ground, or on a stack of the same kind that lies there; on the nearest one when too many lie about.
     public void SpawnItem(QuarnItem kind, int count, Vector2 at)
     {
         if (!satchelReady || kind == QuarnItem.None || count <= 0) return;
@@ -115,8 +115,9 @@ public sealed class Satchels(QuarnVillage village)
                 item.count += count;
                 return;
             }
-        if (looseItems.Count >= MostStacks && looseItems.Where(item => item.kind == kind).MinBy(item => Vector2.DistanceSquared(item.at, spot)) is { } nearest) nearest.count += count;
-        else looseItems.Add(LayOut(kind, count, spot));
+        var alike = looseItems.Where(item => item.kind == kind);
+        if (alike.Count() < MostStacks) looseItems.Add(LayOut(kind, count, spot));
+        else alike.MinBy(item => Vector2.DistanceSquared(item.at, spot))!.count += count;
     }
 
     /// A stack with its figure, wherever the point is.

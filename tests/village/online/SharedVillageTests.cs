@@ -262,6 +262,10 @@ public class SharedVillageTests
         village.Seconds(2);
         Assert.False(one.Village.Online.VillageSilent);
         Assert.Equal(bread + 3000, satchels.looseItems.Where(item => item.kind == QuarnItem.Bread).Sum(item => item.count));
+
+        // What somebody else lays down for a friend still lies before his feet.
+        satchels.SpawnItem(QuarnItem.Crossbow, 1, new(200, 560));
+        Assert.Contains(satchels.looseItems, static item => item.kind == QuarnItem.Crossbow && item.at == new Vector2(200, 560));
     }
 
     [Fact]
