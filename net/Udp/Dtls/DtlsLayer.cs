@@ -42,8 +42,8 @@ abstract class DtlsLayer(NetCounters counters) : SocketLayer(counters, Overhead)
 
     protected static bool IsData(ReadOnlySpan<byte> datagram) => datagram.Length > 0 && datagram[0] == ApplicationData;
 
-    /// Only what ends a handshake comes in several records together. The library keeps those behind one that it can't read,
-    /// and would take them for the datagrams that come next.
+    /// Of a handshake only the end may still be wanted, and that comes in several records together. The library keeps those behind one
+    /// that it can't read, and would take them for the datagrams that come next.
     static bool IsRecord(ReadOnlySpan<byte> datagram)
     {
         for (var together = datagram.Length > Header && datagram[4] == 0 ? EndOfHandshake : 1; together > 0 && datagram.Length > Header; together--)
