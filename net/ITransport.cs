@@ -46,7 +46,7 @@ public interface ITransport : IDisposable
 
     void Send(int link, Channel channel, ReadOnlySpan<byte> data);
 
-    /// At once, with a text for the other side; nothing more is heard of the link. Whoever knocks and is told nothing at all knocks again.
+    /// At once, with a text for the other side; nothing more is heard of the link. Over a real network, whoever knocks and is told nothing at all knocks again.
     void Close(int link, string? reason);
 
     /// 0 while it is unknown.
