@@ -24,6 +24,7 @@ public sealed class LocalService : IAsyncDisposable
     readonly Users users = new();
     readonly bool startedByGame;
     long lastHeard;
+    volatile bool ending;
 
     LocalService(Settings settings, RunGame run)
     {
@@ -46,7 +47,8 @@ public sealed class LocalService : IAsyncDisposable
         web.MapGet("/about", (string? build, int? user) =>
         {
             if (build == Us.Build && user is { } program) users.Add(program);
-            return Us;
+            // Whoever comes too late starts the next one at once.
+            return ending ? throw new Refusal(503, "service_ending", "This service is about to end.") : Us;
         });
         web.MapLobbies(lobbies = new(settings, log, run));
         web.MapVillage(villages = new(settings, log, run));
@@ -94,7 +96,14 @@ public sealed class LocalService : IAsyncDisposable
     public async Task Quiet()
     {
         var stopping = web.Lifetime.ApplicationStopping;
-        while (!stopping.IsCancellationRequested && IsNeeded) await Task.Delay(Look, time, stopping).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+        while (!stopping.IsCancellationRequested && !Ends()) await Task.Delay(Look, time, stopping).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+    }
+
+    /// Looks twice: whoever comes during the first look counts in the second one, and later ones are told that it ends.
+    bool Ends()
+    {
+        ending = !IsNeeded;
+        return ending && (ending = !IsNeeded);
     }
 
     /// Somebody has asked within a minute, and what a game has started doesn't outlive the last one: Windows overwrites no program that

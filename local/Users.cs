@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using System.ComponentModel;
 using System.Diagnostics;
 
@@ -6,31 +7,23 @@ namespace Pelmora.Local;
 /// The running programs that have asked for this very service.
 sealed class Users
 {
-    /// One who comes while the others are looked at waits: else the last of them could go meanwhile, and he would not count.
-    readonly Lock counting = new();
-    readonly Dictionary<int, Process> programs = [];
+    readonly ConcurrentDictionary<int, Process> programs = new();
 
     /// There were some, and all of them have ended.
-    public bool HaveGone
-    {
-        get { lock (counting) return programs.Count > 0 && programs.Values.All(static program => program.HasExited); }
-    }
+    public bool HaveGone => !programs.IsEmpty && programs.Values.All(program => program.HasExited);
 
     public void Add(int id)
     {
-        lock (counting)
+        // Linux may have given the number of an ended one to another.
+        if (programs.TryGetValue(id, out var known) && !known.HasExited) return;
+        try
         {
-            // Linux may have given the number of an ended one to another.
-            if (programs.TryGetValue(id, out var known) && !known.HasExited) return;
-            try
-            {
-                var program = Process.GetProcessById(id);
-                // Windows soon gives the number to another program, unless somebody holds on to this one.
-                if (OperatingSystem.IsWindows()) _ = program.SafeHandle;
-                programs[id] = program;
-            }
-            // It has just ended, or is none of ours.
-            catch (Exception error) when (error is ArgumentException or InvalidOperationException or Win32Exception) { }
+            var program = Process.GetProcessById(id);
+            // Windows soon gives the number to another program, unless somebody holds on to this one.
+            if (OperatingSystem.IsWindows()) _ = program.SafeHandle;
+            programs[id] = program;
         }
+        // It has just ended, or is none of ours.
+        catch (Exception error) when (error is ArgumentException or InvalidOperationException or Win32Exception) { }
     }
 }

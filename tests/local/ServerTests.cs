@@ -133,6 +133,8 @@ public class ServerTests
         await End(last);
         await platform.Servers[0].Beat();
         await quiet.WaitAsync(TimeSpan.FromSeconds(20));
+        // A game that comes now would lose it.
+        Assert.Equal(503, (await platform.Get("/about")).Status);
 
         async Task End(Process game)
         {
